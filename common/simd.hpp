@@ -1,0 +1,130 @@
+// Vectors of 16 bytes. The ordinary operators work on them, and on the two parts of complex ones;
+// this file adds loading, storing and the few operations that have no operator. float and double
+// share every spelling, so that one text serves both.
+#pragma once
+#include <immintrin.h>
+
+#include <cstdint>
+#include <cstring>
+
+typedef float F32 __attribute__((vector_size(16)));
+typedef double F64 __attribute__((vector_size(16)));
+typedef std::int32_t I32 __attribute__((vector_size(16)));
+typedef std::int64_t I64 __attribute__((vector_size(16)));
+
+template <class T>
+struct Complex {
+  T re, im;
+};
+struct C32 {  // four complex floats, the parts apart
+  F32 re, im;
+};
+struct C64 {  // two complex doubles
+  F64 re, im;
+};
+
+template <class Vector>
+struct Lanes;  // what a vector holds, and how many
+template <>
+struct Lanes<F32> {
+  using Element = float;
+  static constexpr int count = 4;
+};
+template <>
+struct Lanes<F64> {
+  using Element = double;
+  static constexpr int count = 2;
+};
+template <>
+struct Lanes<C32> {
+  using Element = Complex<float>;
+  static constexpr int count = 4;
+};
+template <>
+struct Lanes<C64> {
+  using Element = Complex<double>;
+  static constexpr int count = 2;
+};
+
+// The sign bit of each lane, lane 0 lowest. A 32-bit mask serves doubles too: `signs((I64)mask)`.
+inline unsigned signs(I32 x) { return _mm_movemask_ps((__m128)x); }
+inline unsigned signs(I64 x) { return _mm_movemask_pd((__m128d)x); }
+
+inline void load(const float* p, F32& v) { std::memcpy(&v, p, sizeof v); }
+inline void load(const double* p, F64& v) { std::memcpy(&v, p, sizeof v); }
+inline void load(const Complex<float>* p, C32& v) {
+  F32 a, b;
+  load(&p[0].re, a);
+  load(&p[2].re, b);
+  v = {__builtin_shuffle(a, b, I32{0, 2, 4, 6}), __builtin_shuffle(a, b, I32{1, 3, 5, 7})};
+}
+inline void load(const Complex<double>* p, C64& v) {
+  F64 a, b;
+  load(&p[0].re, a);
+  load(&p[1].re, b);
+  v = {__builtin_shuffle(a, b, I64{0, 2}), __builtin_shuffle(a, b, I64{1, 3})};
+}
+
+inline void store(float* p, F32 v) { std::memcpy(p, &v, sizeof v); }
+inline void store(double* p, F64 v) { std::memcpy(p, &v, sizeof v); }
+inline void store(Complex<float>* p, C32 v) {
+  store(&p[0].re, __builtin_shuffle(v.re, v.im, I32{0, 4, 1, 5}));
+  store(&p[2].re, __builtin_shuffle(v.re, v.im, I32{2, 6, 3, 7}));
+}
+inline void store(Complex<double>* p, C64 v) {
+  store(&p[0].re, __builtin_shuffle(v.re, v.im, I64{0, 2}));
+  store(&p[1].re, __builtin_shuffle(v.re, v.im, I64{1, 3}));
+}
+
+// Hides a value from the optimiser, which would otherwise compute at compile time, or drop what is
+// computed only to raise a flag.
+template <class T>
+T opaque(T x) {
+  asm volatile("" : "+x"(x));
+  return x;
+}
+// Keeps an operation alive whose result nobody reads but whose exception flag is wanted.
+template <class T>
+void raise(T x) {
+  asm volatile("" : : "x"(x));
+}
+
+// lanes where the mask is all ones from a, the others from b
+inline F32 select(I32 mask, F32 a, F32 b) { return (F32)_mm_blendv_ps((__m128)b, (__m128)a, (__m128)mask); }
+inline F64 select(I64 mask, F64 a, F64 b) {
+  return (F64)_mm_blendv_pd((__m128d)b, (__m128d)a, (__m128d)mask);
+}
+
+inline F32 sqrt(F32 x) { return (F32)_mm_sqrt_ps((__m128)x); }
+inline F64 sqrt(F64 x) { return (F64)_mm_sqrt_pd((__m128d)x); }
+
+// The two lower floats as doubles, and two doubles as floats in the lower lanes.
+inline F64 widenLow(F32 x) { return (F64)_mm_cvtps_pd((__m128)x); }
+inline F64 widenHigh(F32 x) { return (F64)_mm_cvtps_pd(_mm_movehl_ps((__m128)x, (__m128)x)); }
+inline F32 narrow(F64 low, F64 high) {
+  return (F32)_mm_movelh_ps(_mm_cvtpd_ps((__m128d)low), _mm_cvtpd_ps((__m128d)high));
+}
+// Integers of less than 52 bits as doubles: the bits are read as the end of a large double's fraction.
+inline F64 toDouble(I64 x) {
+  constexpr std::int64_t magic = 0x4338000000000000;  // 1.5 * 2^52
+  return (F64)(x + magic) - 0x1.8p52;
+}
+
+// Rows of two neighbouring numbers, one row a lane. The index counts rows and is taken as unsigned.
+inline void lookup(const float (*rows)[2], I32 index, F32& first, F32& second) {
+  auto row = [&](int lane) { return _mm_loadl_epi64((const __m128i*)rows[unsigned(index[lane])]); };
+  const F32 a = (F32)_mm_unpacklo_epi64(row(0), row(1)), b = (F32)_mm_unpacklo_epi64(row(2), row(3));
+  first = __builtin_shuffle(a, b, I32{0, 2, 4, 6});
+  second = __builtin_shuffle(a, b, I32{1, 3, 5, 7});
+}
+inline void lookup(const double (*rows)[2], I64 index, F64& first, F64& second) {
+  F64 a, b;
+  load(rows[unsigned(index[0])], a);
+  load(rows[unsigned(index[1])], b);
+  first = (F64)_mm_unpacklo_pd((__m128d)a, (__m128d)b);
+  second = (F64)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
+}
+
+// An estimate of 1/x in float. The processor's own estimate differs between makes; a division gives
+// the same last digits everywhere and costs at most a twelfth of any kernel's time.
+inline F32 reciprocal(F32 x) { return 1.0f / x; }

@@ -1,0 +1,35 @@
+#include <atomic>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/zyn_core.h"
+
+#pragma GCC visibility push(default)
+
+void* zyn_serv_allocate(std::int64_t bytes, std::int32_t alignment) {
+  if (bytes < 0) return nullptr;
+  void* block = nullptr;
+  return posix_memalign(&block, alignment, bytes) == 0 ? block : nullptr;
+}
+void zyn_serv_deallocate(void* block) { std::free(block); }
+
+void zyn_serv_lock(std::int32_t* word) {
+  std::atomic_ref<std::int32_t> lock(*word);
+  while (lock.exchange(1, std::memory_order_acquire) != 0) lock.wait(1);
+}
+void zyn_serv_unlock(std::int32_t* word) {
+  std::atomic_ref<std::int32_t> lock(*word);
+  lock.store(0, std::memory_order_release);
+  lock.notify_one();
+}
+
+std::int32_t zyn_serv_getenv(const char* name, char* buffer, std::int32_t size) {
+  const char* value = std::getenv(name);
+  const std::size_t length = value ? std::strlen(value) : 0;
+  if (length == 0 || length >= static_cast<std::size_t>(size)) return 0;
+  std::memcpy(buffer, value, length + 1);
+  return static_cast<std::int32_t>(length);
+}
+
+// Without the routines registered for exit: one of them might call vector math again.
+void zyn_serv_exit(std::int32_t code) { std::_Exit(code); }

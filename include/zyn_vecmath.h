@@ -1,0 +1,270 @@
+/* Elementwise functions over vectors.
+
+   Every function exists for several element types (s float, d double, c complex float, z complex
+   double), in three accuracies and with and without increments. For Exp of floats:
+
+     _arqsExp(n, a, r)               high accuracy (HA), also named _arqsExp_HA
+     _arqsExp_21(n, a, r)            lower accuracy (LA); _50 for double
+     _arqsExp_11(n, a, r)            enhanced performance (EP); _26 for double
+     _arqsExpI(n, a, inca, r, incr)  with increments, counted in elements; _21, _11 and _HA as above
+     zyn_arq_kernel_sExp_ttab        the three kernels, LA, HA, EP
+     zyn_arq_kernel_sExp_ctab        what an element costs in each of them
+
+   A vector may be computed in place. */
+#pragma once
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* ---- Mode, errors, callbacks: all of the calling thread only ---- */
+
+/* What an error callback is told, and may change. It answers 0 to let the results in the context
+   become the element's results, anything else to end the report there. */
+typedef struct VectorMathErrorContext {
+  int status; /* 1 argument outside the domain, 2 singularity, 3 overflow, 4 underflow */
+  int index;
+  double argument1, argument2, result1, result2;
+  char name[64];
+  int nameLength, reserved;
+  double argument1Imaginary, argument2Imaginary, result1Imaginary, result2Imaginary;
+} VectorMathErrorContext;
+typedef int (*VectorMathErrorCallback)(VectorMathErrorContext* context);
+
+unsigned _arqSetMode(unsigned mode);
+unsigned _arqGetMode(void);
+int _arqSetErrStatus(int status);
+int _arqGetErrStatus(void);
+int _arqClearErrStatus(void);
+VectorMathErrorCallback _arqSetErrorCallBack(VectorMathErrorCallback callback);
+VectorMathErrorCallback _arqGetErrorCallBack(void);
+VectorMathErrorCallback _arqClearErrorCallBack(void);
+const void* _arqSetInterfInputVectorPointer(const void* vector);
+unsigned zyn_arq_kernel_SetMode(unsigned mode);
+unsigned zyn_arq_kernel_GetMode(void);
+int zyn_arq_kernel_SetErrStatus(int status);
+int zyn_arq_kernel_GetErrStatus(void);
+int zyn_arq_kernel_ClearErrStatus(void);
+VectorMathErrorCallback zyn_arq_kernel_SetErrorCallBack(VectorMathErrorCallback callback);
+VectorMathErrorCallback zyn_arq_kernel_GetErrorCallBack(void);
+VectorMathErrorCallback zyn_arq_kernel_ClearErrorCallBack(void);
+const void* zyn_arq_kernel_SetInterfInputVectorPointer(const void* vector);
+int zyn_arq_kernel_GetTTableIndex(void);
+int zyn_arq_kernel_GetTTableIndexM(int ignored, unsigned mode);
+int dll_cpu_version(void);
+
+/* ---- Functions ---- */
+
+typedef struct zyn_complex8 {
+  float re, im;
+} zyn_complex8;
+typedef struct zyn_complex16 {
+  double re, im;
+} zyn_complex16;
+
+#define ZYN_LA_s(name) name##_21
+#define ZYN_EP_s(name) name##_11
+#define ZYN_LA_d(name) name##_50
+#define ZYN_EP_d(name) name##_26
+#define ZYN_LA_c ZYN_LA_s
+#define ZYN_EP_c ZYN_EP_s
+#define ZYN_LA_z ZYN_LA_d
+#define ZYN_EP_z ZYN_EP_d
+
+/* One form of one function: its four entries and its two tables. */
+#define ZYN_ENTRIES(type, function, arguments)         \
+  void _arq##type##function arguments;                 \
+  void _arq##type##function##_HA arguments;            \
+  void ZYN_LA_##type(_arq##type##function) arguments;  \
+  void ZYN_EP_##type(_arq##type##function) arguments;  \
+  extern void(*zyn_arq_kernel_##type##function##_ttab[3]) arguments; \
+  extern float zyn_arq_kernel_##type##function##_ctab[4];
+
+#define ZYN_ONE_TO_ONE(type, function, A, R)                \
+  ZYN_ENTRIES(type, function, (int n, const A* a, R* r))    \
+  ZYN_ENTRIES(type, function##I, (int n, const A* a, int inca, R* r, int incr))
+#define ZYN_ONE_TO_TWO(type, function, T)                   \
+  ZYN_ENTRIES(type, function, (int n, const T* a, T* r1, T* r2)) \
+  ZYN_ENTRIES(type, function##I, (int n, const T* a, int inca, T* r1, int incr1, T* r2, int incr2))
+#define ZYN_TWO_TO_ONE(type, function, T)                   \
+  ZYN_ENTRIES(type, function, (int n, const T* a, const T* b, T* r)) \
+  ZYN_ENTRIES(type, function##I, (int n, const T* a, int inca, const T* b, int incb, T* r, int incr))
+#define ZYN_POWX(type, T)                                   \
+  ZYN_ENTRIES(type, Powx, (int n, const T* a, T b, T* r))   \
+  ZYN_ENTRIES(type, PowxI, (int n, const T* a, int inca, T b, T* r, int incr))
+/* (scalea * a + shifta) / (scaleb * b + shiftb) */
+#define ZYN_LINEAR_FRAC(type, T)                                                                       \
+  ZYN_ENTRIES(type, LinearFrac,                                                                        \
+              (int n, const T* a, const T* b, T scalea, T shifta, T scaleb, T shiftb, T* r))           \
+  ZYN_ENTRIES(type, LinearFracI,                                                                       \
+              (int n, const T* a, int inca, const T* b, int incb, T scalea, T shifta, T scaleb,        \
+               T shiftb, T* r, int incr))
+
+/* The integers of the packing functions are 32 bits wide in the entries; the kernels behind them take
+   them 64 bits wide when `flag` is not 1. */
+#define ZYN_PACKING(type, function, T, arguments, kernelArguments)                                     \
+  void _arq##type##function arguments;                                                                 \
+  void _arq##type##function##_HA arguments;                                                            \
+  void ZYN_LA_##type(_arq##type##function) arguments;                                                  \
+  void ZYN_EP_##type(_arq##type##function) arguments;                                                  \
+  extern void(*zyn_arq_kernel_##type##function##_ttab[3]) kernelArguments;                             \
+  extern float zyn_arq_kernel_##type##function##_ctab[4];
+#define ZYN_PACK_TYPE(type, T)                                                                         \
+  ZYN_PACKING(type, PackI, T, (int n, const T* a, int inca, T* y),                                     \
+              (long n, const T* a, long inca, T* y, int flag))                                         \
+  ZYN_PACKING(type, PackV, T, (int n, const T* a, const int* ia, T* y),                                \
+              (long n, const T* a, const void* ia, T* y, int flag))                                    \
+  ZYN_PACKING(type, PackM, T, (int n, const T* a, const int* ma, T* y),                                \
+              (long n, const T* a, const void* ma, T* y, int flag))                                    \
+  ZYN_PACKING(type, UnpackI, T, (int n, const T* a, T* y, int incy),                                   \
+              (long n, const T* a, T* y, long incy, int flag))                                         \
+  ZYN_PACKING(type, UnpackV, T, (int n, const T* a, T* y, const int* iy),                              \
+              (long n, const T* a, T* y, const void* iy, int flag))                                    \
+  ZYN_PACKING(type, UnpackM, T, (int n, const T* a, T* y, const int* my),                              \
+              (long n, const T* a, T* y, const void* my, int flag))
+
+#define ZYN_REAL(function) ZYN_ONE_TO_ONE(s, function, float, float) ZYN_ONE_TO_ONE(d, function, double, double)
+#define ZYN_REAL_TWO_RESULTS(function) ZYN_ONE_TO_TWO(s, function, float) ZYN_ONE_TO_TWO(d, function, double)
+#define ZYN_REAL_TWO_ARGUMENTS(function) ZYN_TWO_TO_ONE(s, function, float) ZYN_TWO_TO_ONE(d, function, double)
+#define ZYN_COMPLEX(function)                          \
+  ZYN_ONE_TO_ONE(c, function, zyn_complex8, zyn_complex8) \
+  ZYN_ONE_TO_ONE(z, function, zyn_complex16, zyn_complex16)
+#define ZYN_COMPLEX_TO_REAL(function)           \
+  ZYN_ONE_TO_ONE(c, function, zyn_complex8, float) \
+  ZYN_ONE_TO_ONE(z, function, zyn_complex16, double)
+#define ZYN_COMPLEX_TWO_ARGUMENTS(function) \
+  ZYN_TWO_TO_ONE(c, function, zyn_complex8) ZYN_TWO_TO_ONE(z, function, zyn_complex16)
+
+/* Arithmetic, rounding and roots */
+ZYN_REAL(Abs)
+ZYN_REAL(Sqr)
+ZYN_REAL(Inv)
+ZYN_REAL(Ceil)
+ZYN_REAL(Floor)
+ZYN_REAL(Trunc)
+ZYN_REAL(Round)
+ZYN_REAL(Rint)
+ZYN_REAL(NearbyInt)
+ZYN_REAL(Frac)
+ZYN_REAL_TWO_RESULTS(Modf)
+ZYN_REAL(Logb)
+ZYN_REAL(Sqrt)
+ZYN_REAL(InvSqrt)
+ZYN_REAL(Cbrt)
+ZYN_REAL(InvCbrt)
+ZYN_REAL(Pow2o3)
+ZYN_REAL(Pow3o2)
+
+/* Exponentials, logarithms and powers */
+ZYN_REAL(Exp)
+ZYN_REAL(Exp2)
+ZYN_REAL(Exp10)
+ZYN_REAL(Expm1)
+ZYN_REAL(Ln)
+ZYN_REAL(Log10)
+ZYN_REAL(Log2)
+ZYN_REAL(Log1p)
+ZYN_REAL_TWO_ARGUMENTS(Pow)
+ZYN_REAL_TWO_ARGUMENTS(Powr)
+ZYN_POWX(s, float)
+ZYN_POWX(d, double)
+
+/* Trigonometry */
+ZYN_REAL(Sin)
+ZYN_REAL(Cos)
+ZYN_REAL(Tan)
+ZYN_REAL_TWO_RESULTS(SinCos)
+
+/* Two arguments */
+ZYN_REAL_TWO_ARGUMENTS(Add)
+ZYN_REAL_TWO_ARGUMENTS(Sub)
+ZYN_REAL_TWO_ARGUMENTS(Mul)
+ZYN_REAL_TWO_ARGUMENTS(Div)
+ZYN_REAL_TWO_ARGUMENTS(Atan2)
+ZYN_REAL_TWO_ARGUMENTS(Atan2pi)
+ZYN_REAL_TWO_ARGUMENTS(Hypot)
+ZYN_REAL_TWO_ARGUMENTS(CopySign)
+ZYN_REAL_TWO_ARGUMENTS(NextAfter)
+ZYN_REAL_TWO_ARGUMENTS(Fdim)
+ZYN_REAL_TWO_ARGUMENTS(Fmax)
+ZYN_REAL_TWO_ARGUMENTS(Fmin)
+ZYN_REAL_TWO_ARGUMENTS(MaxMag)
+ZYN_REAL_TWO_ARGUMENTS(MinMag)
+ZYN_REAL_TWO_ARGUMENTS(Remainder)
+ZYN_REAL_TWO_ARGUMENTS(Fmod)
+ZYN_LINEAR_FRAC(s, float)
+ZYN_LINEAR_FRAC(d, double)
+
+/* Trigonometry in half turns and degrees */
+ZYN_REAL(Sinpi)
+ZYN_REAL(Cospi)
+ZYN_REAL(Tanpi)
+ZYN_REAL(Sind)
+ZYN_REAL(Cosd)
+ZYN_REAL(Tand)
+
+/* Inverse trigonometry and hyperbolic functions */
+ZYN_REAL(Acos)
+ZYN_REAL(Asin)
+ZYN_REAL(Atan)
+ZYN_REAL(Acospi)
+ZYN_REAL(Asinpi)
+ZYN_REAL(Atanpi)
+ZYN_REAL(Cosh)
+ZYN_REAL(Sinh)
+ZYN_REAL(Tanh)
+ZYN_REAL(Acosh)
+ZYN_REAL(Asinh)
+ZYN_REAL(Atanh)
+
+/* Error functions, normal distribution, gamma functions */
+ZYN_REAL(Erf)
+ZYN_REAL(Erfc)
+ZYN_REAL(ErfInv)
+ZYN_REAL(ErfcInv)
+ZYN_REAL(CdfNorm)
+ZYN_REAL(CdfNormInv)
+ZYN_REAL(LGamma)
+ZYN_REAL(TGamma)
+ZYN_REAL(ExpInt1)
+
+/* Complex functions */
+ZYN_COMPLEX(Sqrt)
+ZYN_COMPLEX(Exp)
+ZYN_COMPLEX(Ln)
+ZYN_COMPLEX(Log10)
+ZYN_COMPLEX(Cos)
+ZYN_COMPLEX(Sin)
+ZYN_COMPLEX(Tan)
+ZYN_COMPLEX(Acos)
+ZYN_COMPLEX(Acosh)
+ZYN_COMPLEX(Asin)
+ZYN_COMPLEX(Asinh)
+ZYN_COMPLEX(Atan)
+ZYN_COMPLEX(Atanh)
+ZYN_COMPLEX(Cosh)
+ZYN_COMPLEX(Sinh)
+ZYN_COMPLEX(Tanh)
+ZYN_COMPLEX(Conj)
+ZYN_COMPLEX_TO_REAL(Abs)
+ZYN_COMPLEX_TO_REAL(Arg)
+ZYN_ONE_TO_ONE(c, CIS, float, zyn_complex8)
+ZYN_ONE_TO_ONE(z, CIS, double, zyn_complex16)
+ZYN_COMPLEX_TWO_ARGUMENTS(Add)
+ZYN_COMPLEX_TWO_ARGUMENTS(Sub)
+ZYN_COMPLEX_TWO_ARGUMENTS(Mul)
+ZYN_COMPLEX_TWO_ARGUMENTS(MulByConj)
+ZYN_COMPLEX_TWO_ARGUMENTS(Div)
+ZYN_COMPLEX_TWO_ARGUMENTS(Pow)
+ZYN_POWX(c, zyn_complex8)
+ZYN_POWX(z, zyn_complex16)
+
+/* Packing and unpacking by increment, by index, by mask */
+ZYN_PACK_TYPE(s, float)
+ZYN_PACK_TYPE(d, double)
+ZYN_PACK_TYPE(c, zyn_complex8)
+ZYN_PACK_TYPE(z, zyn_complex16)
+
+#ifdef __cplusplus
+}
+#endif

@@ -1,0 +1,99 @@
+// Errors in units in the last place, measured against MPFR over ranges of arguments.
+#pragma once
+#include <gtest/gtest.h>
+
+#include <bit>
+#include <cmath>
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <vector>
+
+#include "tools/real.hpp"
+
+#if defined(__SANITIZE_ADDRESS__)
+inline constexpr int sweepDivisor = 20;  // sanitizers look for other faults, and are slow
+#else
+inline constexpr int sweepDivisor = 1;
+#endif
+
+template <class T>
+using Bits = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
+
+// The distance of `computed` from `exact` in units in the last place of T at `exact`; subnormal units
+// below the normal range. Infinite where one is finite and the other not.
+template <class T>
+double ulpError(T computed, const Real& exact) {
+  const T rounded = exact.to<T>();
+  if (std::isnan(computed) || std::isnan(rounded))
+    return std::isnan(computed) && std::isnan(rounded) ? 0 : INFINITY;
+  if (std::isinf(computed) || std::isinf(rounded)) return computed == rounded ? 0 : INFINITY;
+  if (exact.isZero()) return computed == 0 ? 0 : INFINITY;
+  constexpr int digits = std::numeric_limits<T>::digits, lowest = std::numeric_limits<T>::min_exponent - 1;
+  const int unit = std::max(exact.exponent(), lowest) - (digits - 1);
+  return std::fabs((Real(static_cast<double>(computed)) - exact).times2(-unit).toDouble());
+}
+
+// `count` arguments from `low` to `high`, evenly spread over the bit patterns and so over the exponents;
+// the range may span zero.
+template <class T>
+std::vector<T> spread(T low, T high, int count) {
+  using U = Bits<T>;
+  constexpr U sign = U{1} << (8 * sizeof(T) - 1);
+  const auto order = [](T x) {
+    const U b = std::bit_cast<U>(x);
+    return b & sign ? sign - (b & ~sign) : sign + b;
+  };
+  const auto value = [](U k) { return std::bit_cast<T>(k >= sign ? k - sign : (sign - k) | sign); };
+  count = std::max(count / sweepDivisor, 100);
+  const U first = order(low), width = order(high) - first;
+  std::vector<T> x(count);
+  // An odd stride through the low bits keeps neighbouring arguments from sharing a pattern.
+  for (int i = 0; i < count; ++i) {
+    const U step = static_cast<U>(static_cast<long double>(width) * i / (count - 1));
+    const U jitter = i == 0 || i == count - 1 ? 0 : (0x9E3779B97F4A7C15u * i >> 40) % (width / count + 1);
+    x[i] = value(first + std::min<U>(step + jitter, width));
+  }
+  return x;
+}
+// The same evenly spaced in value.
+template <class T>
+std::vector<T> even(T low, T high, int count) {
+  count = std::max(count / sweepDivisor, 100);
+  std::vector<T> x(count);
+  for (int i = 0; i < count; ++i)
+    x[i] = static_cast<T>(low + (static_cast<long double>(high) - low) * i / (count - 1));
+  return x;
+}
+
+template <class T>
+struct Worst {
+  double error = 0;
+  T argument = 0, result = 0;
+};
+// The largest error of a function of one argument. exact(x) gives the true value as a Real.
+template <class T, class F>
+Worst<T> worstError(void (*function)(int, const T*, T*), const std::vector<T>& x, F exact) {
+  std::vector<T> y(x.size());
+  function(static_cast<int>(x.size()), x.data(), y.data());
+  Worst<T> worst;
+  for (std::size_t i = 0; i < x.size(); ++i)
+    if (const double error = ulpError(y[i], exact(Real(static_cast<double>(x[i])))); !(error <= worst.error))
+      worst = {error, x[i], y[i]};
+  return worst;
+}
+
+template <class T>
+testing::AssertionResult within(double bound, const Worst<T>& worst) {
+  if (worst.error <= bound) return testing::AssertionSuccess();
+  char text[160];
+  std::snprintf(text, sizeof text, "%.4g ulp at %.17g (%a), which gave %.17g; allowed are %.4g", worst.error,
+                double(worst.argument), double(worst.argument), double(worst.result), bound);
+  return testing::AssertionFailure() << text;
+}
+
+// Bits, so that signed zeros and NaNs can be compared.
+template <class T>
+auto bits(T x) {
+  return std::bit_cast<Bits<T>>(x);
+}
