@@ -9,9 +9,10 @@
 
 #include "bench/bench.hpp"
 
+// SLEEF(expf4_u10sse4): that function of SLEEF, or null where it is not installed.
 #if __has_include(<sleef.h>)
 #include <sleef.h>
-#define SLEEF(function) [](auto x) { return decltype(x)(Sleef_##function(x)); }
+#define SLEEF(function) [](auto... x) { return std::common_type_t<decltype(x)...>(Sleef_##function(x...)); }
 #else
 #define SLEEF(function) nullptr
 #endif
@@ -23,8 +24,9 @@ inline __m128d load(const double* p) { return _mm_loadu_pd(p); }
 inline void store(float* p, __m128 v) { _mm_storeu_ps(p, v); }
 inline void store(double* p, __m128d v) { _mm_storeu_pd(p, v); }
 
+// One call of a peer's function on vectors of 16 bytes; a null function: not installed.
 template <class T>
-struct VectorPeer;  // a null function: not installed
+struct VectorPeer;
 template <>
 struct VectorPeer<float> {
   const char* name;
@@ -35,29 +37,77 @@ struct VectorPeer<double> {
   const char* name;
   __m128d (*function)(__m128d);
 };
+template <class T>
+struct VectorPeer2;  // two arguments
+template <>
+struct VectorPeer2<float> {
+  const char* name;
+  __m128 (*function)(__m128, __m128);
+};
+template <>
+struct VectorPeer2<double> {
+  const char* name;
+  __m128d (*function)(__m128d, __m128d);
+};
 
-// A function of one argument against its peers, on short, middle and long vectors with arguments
-// spread over low .. high.
+template <class T>
+struct Range {
+  T low, high;
+  // Spread over the range in no order.
+  std::vector<T> values(int n) const {
+    std::vector<T> x(n);
+    for (int i = 0; i < n; ++i) x[i] = low + (high - low) * static_cast<T>((i * 7919L) % n) / n;
+    return x;
+  }
+};
+
+// `run` is called with a peer's function and gives what a call of the peer does.
+template <class P>
+std::vector<Peer> installed(const std::vector<P>& peers, auto run) {
+  std::vector<Peer> list;
+  for (const auto& peer : peers)
+    if (peer.function)
+      list.push_back({peer.name, run(peer.function)});
+    else
+      std::printf("  (%s is not installed)\n", peer.name);
+  return list;
+}
+
+// A function against its peers, on short, middle and long vectors.
 template <class T>
 void compareVectors(const std::string& what, void (*ours)(int, const T*, T*), std::type_identity_t<T> low,
                     std::type_identity_t<T> high,
                     const std::vector<std::type_identity_t<VectorPeer<T>>>& peers) {
   for (const int n : {16, 1000, 1000000}) {
-    std::vector<T> x(n), y(n);
-    for (int i = 0; i < n; ++i) x[i] = low + (high - low) * static_cast<T>((i * 7919L) % n) / n;
-    std::vector<Peer> runs;
-    for (const auto& peer : peers) {
-      if (!peer.function) {
-        std::printf("  (%s is not installed)\n", peer.name);
-        continue;
-      }
-      runs.push_back({peer.name, [&, f = peer.function] {
-                        for (int i = 0; i < n; i += 16 / sizeof(T)) store(&y[i], f(load(&x[i])));
-                        keep(y.data());
-                      }});
-    }
+    const std::vector<T> x = Range<T>{low, high}.values(n);
+    std::vector<T> r(n);
+    const auto run = [&](auto f) {
+      return [&, f] {
+        for (int i = 0; i < n; i += 16 / sizeof(T)) store(&r[i], f(load(&x[i])));
+        keep(r.data());
+      };
+    };
     compare(
-        what + ", " + std::to_string(n), n, [&] { ours(n, x.data(), y.data()); }, runs);
+        what + ", " + std::to_string(n), n, [&] { ours(n, x.data(), r.data()); }, installed(peers, run));
+  }
+}
+template <class T>
+void compareVectors(const std::string& what, void (*ours)(int, const T*, const T*, T*),
+                    std::type_identity_t<Range<T>> first, std::type_identity_t<Range<T>> second,
+                    const std::vector<std::type_identity_t<VectorPeer2<T>>>& peers) {
+  for (const int n : {16, 1000, 1000000}) {
+    const std::vector<T> x = first.values(n);
+    std::vector<T> y = second.values(n), r(n);
+    std::reverse(y.begin(), y.end());
+    const auto run = [&](auto f) {
+      return [&, f] {
+        for (int i = 0; i < n; i += 16 / sizeof(T)) store(&r[i], f(load(&x[i]), load(&y[i])));
+        keep(r.data());
+      };
+    };
+    compare(
+        what + ", " + std::to_string(n), n, [&] { ours(n, x.data(), y.data(), r.data()); },
+        installed(peers, run));
   }
 }
 

@@ -70,6 +70,7 @@ template <class T>
 struct Worst {
   double error = 0;
   T argument = 0, result = 0;
+  T second = 0;  // of a function of two arguments
 };
 // The largest error of a function of one argument. exact(x) gives the true value as a Real.
 template <class T, class F>
@@ -83,12 +84,28 @@ Worst<T> worstError(void (*function)(int, const T*, T*), const std::vector<T>& x
   return worst;
 }
 
+// The same for two arguments, taken in pairs.
+template <class T, class F>
+Worst<T> worstError(void (*function)(int, const T*, const T*, T*), const std::vector<T>& a,
+                    const std::vector<T>& b, F exact) {
+  std::vector<T> r(a.size());
+  function(static_cast<int>(a.size()), a.data(), b.data(), r.data());
+  Worst<T> worst;
+  for (std::size_t i = 0; i < a.size(); ++i) {
+    const Real value = exact(Real(static_cast<double>(a[i])), Real(static_cast<double>(b[i])));
+    if (const double error = ulpError(r[i], value); !(error <= worst.error))
+      worst = {error, a[i], r[i], b[i]};
+  }
+  return worst;
+}
+
 template <class T>
 testing::AssertionResult within(double bound, const Worst<T>& worst) {
   if (worst.error <= bound) return testing::AssertionSuccess();
-  char text[160];
-  std::snprintf(text, sizeof text, "%.4g ulp at %.17g (%a), which gave %.17g; allowed are %.4g", worst.error,
-                double(worst.argument), double(worst.argument), double(worst.result), bound);
+  char text[200];
+  std::snprintf(text, sizeof text, "%.4g ulp at %.17g (%a), %.17g (%a), which gave %.17g; allowed are %.4g",
+                worst.error, double(worst.argument), double(worst.argument), double(worst.second),
+                double(worst.second), double(worst.result), bound);
   return testing::AssertionFailure() << text;
 }
 
