@@ -94,8 +94,9 @@ class Call {
   }
 
   // `from` and `to` are contiguous; `first` is the place of their first element in the caller's
-  // vectors. Never inlined, or arithmetic would move across the change of the control registers.
-  [[gnu::noinline]] void evaluate(int first, int count, const Strided<const In>* from,
+  // vectors. Never inlined, or arithmetic would move across the change of the control registers; what
+  // `eval` calls is always inlined, or every vector would pass through memory.
+  [[gnu::noinline, gnu::flatten]] void evaluate(int first, int count, const Strided<const In>* from,
                                   const Strided<Out>* to) const {
     const In* in[A];
     Out* out[R];
