@@ -1,8 +1,9 @@
+#include "core/services.hpp"
+
 #include <atomic>
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
-
-#include "core/zyn_core.h"
 
 #pragma GCC visibility push(default)
 
@@ -12,6 +13,12 @@ void* zyn_serv_allocate(std::int64_t bytes, std::int32_t alignment) {
   return posix_memalign(&block, alignment, bytes) == 0 ? block : nullptr;
 }
 void zyn_serv_deallocate(void* block) { std::free(block); }
+
+std::int32_t zyn_serv_memcpy_s(void* to, std::uint64_t size, const void* from, std::uint64_t count) {
+  if (count > size) return ERANGE;
+  if (count != 0) std::memcpy(to, from, count);
+  return 0;
+}
 
 void zyn_serv_lock(std::int32_t* word) {
   std::atomic_ref<std::int32_t> lock(*word);
@@ -33,3 +40,5 @@ std::int32_t zyn_serv_getenv(const char* name, char* buffer, std::int32_t size) 
 
 // Without the routines registered for exit: one of them might call vector math again.
 void zyn_serv_exit(std::int32_t code) { std::_Exit(code); }
+
+std::int32_t zyn_serv_cpuispfw() { return 0; }  // there is no 512-bit path to choose
