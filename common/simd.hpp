@@ -124,6 +124,24 @@ inline void lookup(const double (*rows)[2], I64 index, F64& first, F64& second) 
   first = (F64)_mm_unpacklo_pd((__m128d)a, (__m128d)b);
   second = (F64)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
 }
+// One number a lane.
+inline F32 lookup(const float* column, I32 index) {
+  return F32{column[unsigned(index[0])], column[unsigned(index[1])], column[unsigned(index[2])],
+             column[unsigned(index[3])]};
+}
+inline F64 lookup(const double* column, I64 index) {
+  return F64{column[unsigned(index[0])], column[unsigned(index[1])]};
+}
+
+// c0 + c1 x + c2 x^2 + ..., from the last coefficient inwards, for vectors and for numbers.
+template <class V, class T>
+V horner(V x, T c0, T c1) {
+  return c0 + x * c1;
+}
+template <class V, class T, class... Rest>
+V horner(V x, T c0, T c1, Rest... rest) {
+  return c0 + x * horner(x, c1, rest...);
+}
 
 // An estimate of 1/x in float. The processor's own estimate differs between makes; a division gives
 // the same last digits everywhere and costs at most a twelfth of any kernel's time.
