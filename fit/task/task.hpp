@@ -1,0 +1,59 @@
+// The record on which every data-fitting routine works. Only creation, editors and deletion write it.
+#pragma once
+#include <cstdint>
+
+#include "fit/task/buckets.hpp"
+#include "zyn_fit.h"
+
+// Pointers into the caller's storage, one for each function; null where none was given.
+class Slots {
+ public:
+  // `count` empty slots; false, and none, when there is no memory for them.
+  bool reset(std::int64_t count);
+  std::int64_t count() const { return count_; }
+  bool holds(std::int64_t j) const { return j >= 0 && j < count_; }
+  void* operator[](std::int64_t j) const { return holds(j) ? slots_[j] : nullptr; }
+  void set(std::int64_t j, void* p) { slots_[j] = p; }
+
+ private:
+  Buffer<void*> slots_;
+  std::int64_t count_ = 0;
+};
+
+struct DFTask {
+  std::uint32_t int_width;  // 0: the caller's integers have 32 bits, 1: 64 bits
+  std::uint8_t tag;
+  std::int32_t precision;  // 0: float, 1: double
+  std::int32_t dimension;  // 1; 0 when memory ran out during creation
+  std::int64_t nx;
+  void* x;  // only the two ends when x_hint is DFPartitionUniform
+  std::int64_t x_hint;
+  std::int64_t ny;
+  Slots y;  // a single slot when y_hint is DFStorageColumns
+  std::int64_t y_hint;
+  std::int64_t order;
+  std::int64_t type;
+  std::int64_t ic_type;
+  void* ic;
+  std::int64_t bc_type;
+  void* bc;
+  Slots coeffs;
+  std::int64_t coeff_hint;
+  std::int64_t user_flag;
+  // The search table of the partition. There is none on a uniform partition, nor when x or nx changed
+  // since it was made: the cell search then starts from the whole partition.
+  std::int64_t bucket_count;
+  Buffer<DFBucket> buckets;
+  double bucket_scale;  // a float task keeps a float in it
+};
+
+inline bool isPartitionHint(std::int64_t hint) { return hint == 0 || hint == 1 || hint == 2 || hint == 4; }
+inline bool isStorageHint(std::int64_t hint) {
+  return hint == DFStorageNoHint || hint == DFStorageRows || hint == DFStorageColumns ||
+         hint == DFStoragePerFunction;
+}
+
+// The arrays that a task owns, made from what it holds at the moment. 0 or DFStatusNoMemory.
+std::int32_t placeValues(DFTask& task, void* values);
+std::int32_t placeCoefficients(DFTask& task, void* coefficients, std::int64_t hint);
+std::int32_t makeBuckets(DFTask& task);
