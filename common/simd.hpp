@@ -4,6 +4,7 @@
 #pragma once
 #include <immintrin.h>
 
+#include <bit>
 #include <cstdint>
 #include <cstring>
 
@@ -93,6 +94,36 @@ void raise(T x) {
 inline F32 select(I32 mask, F32 a, F32 b) { return (F32)_mm_blendv_ps((__m128)b, (__m128)a, (__m128)mask); }
 inline F64 select(I64 mask, F64 a, F64 b) {
   return (F64)_mm_blendv_pd((__m128d)b, (__m128d)a, (__m128d)mask);
+}
+
+// The integers that a comparison of two V gives, and that a V's bits can be read as.
+template <class V>
+using Integers = decltype(V{} < V{});
+
+inline F32 abs(F32 x) { return (F32)((I32)x & INT32_MAX); }
+inline F64 abs(F64 x) { return (F64)((I64)x & INT64_MAX); }
+// x, negated in the lanes where `sign` has its sign bit set
+inline F32 flipSign(F32 x, F32 sign) { return (F32)((I32)x ^ ((I32)sign & INT32_MIN)); }
+inline F64 flipSign(F64 x, F64 sign) { return (F64)((I64)x ^ ((I64)sign & INT64_MIN)); }
+
+inline F32 max(F32 a, F32 b) { return (F32)_mm_max_ps((__m128)a, (__m128)b); }  // a > b ? a : b
+inline F64 max(F64 a, F64 b) { return (F64)_mm_max_pd((__m128d)a, (__m128d)b); }
+inline F32 min(F32 a, F32 b) { return (F32)_mm_min_ps((__m128)a, (__m128)b); }  // a < b ? a : b
+inline F64 min(F64 a, F64 b) { return (F64)_mm_min_pd((__m128d)a, (__m128d)b); }
+
+// lanes with a NaN; raises no flag for a quiet one
+inline I32 unordered(F32 a, F32 b) { return (I32)_mm_cmpunord_ps((__m128)a, (__m128)b); }
+inline I64 unordered(F64 a, F64 b) { return (I64)_mm_cmpunord_pd((__m128d)a, (__m128d)b); }
+
+// Marks, by the sign bit, the lanes whose magnitude is not in [low, high). NaNs are outside. The test
+// reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros.
+inline I32 outside(F32 x, float low, float high) {
+  const I32 bits = (I32)abs(x);
+  return (bits - std::bit_cast<std::int32_t>(low)) | (std::bit_cast<std::int32_t>(high) - 1 - bits);
+}
+inline I64 outside(F64 x, double low, double high) {
+  const I64 bits = (I64)abs(x);
+  return (bits - std::bit_cast<std::int64_t>(low)) | (std::bit_cast<std::int64_t>(high) - 1 - bits);
 }
 
 inline F32 sqrt(F32 x) { return (F32)_mm_sqrt_ps((__m128)x); }
