@@ -15,56 +15,60 @@ template <class T>
 std::int64_t factor(std::int64_t n, T* dl, T* d, T* du) {
   if (n <= 0) return 0;
   std::int64_t zeroPivot = 0;
-  const auto invert = [&](std::int64_t row) {
-    if (d[row] == 0) zeroPivot = row + 1;
-    return d[row] = 1 / d[row];
-  };
-  // `onward` stands in the neighbour's row, `back` in the eliminated one.
-  const auto eliminate = [&](std::int64_t row, std::int64_t neighbour, T& onward, T& back) {
-    const T inverse = invert(row);
-    onward *= inverse;
-    d[neighbour] -= onward * back;
-    back *= inverse;
+  // `onward` stands in the neighbour's row, `back` in the row's own. Returns what the neighbour's pivot
+  // loses, by a division of its own: that keeps the chain from pivot to pivot short.
+  const auto eliminate = [&](std::int64_t row, T pivot, T& onward, T& back) {
+    if (pivot == 0) zeroPivot = row + 1;
+    const T loss = onward * back / pivot;
+    d[row] = 1 / pivot;
+    onward *= d[row];
+    back *= d[row];
+    return loss;
   };
   const std::int64_t middle = n / 2;
-  for (std::int64_t above = 0, below = n - 1; above < middle; ++above, --below) {
-    eliminate(above, above + 1, dl[above], du[above]);
-    if (below > middle) eliminate(below, below - 1, du[below - 1], dl[below - 1]);
+  std::int64_t i = 0, j = n - 1;
+  T fromAbove = 0, fromBelow = 0;
+  for (; j > middle; ++i, --j) {
+    fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i]);
+    fromBelow = eliminate(j, d[j] - fromBelow, du[j - 1], dl[j - 1]);
   }
-  invert(middle);
+  if (i < middle) fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i]);
+  const T pivot = d[middle] - fromAbove - fromBelow;
+  if (pivot == 0) zeroPivot = middle + 1;
+  d[middle] = 1 / pivot;
   return zeroPivot;
 }
 
-// Some right-hand sides abreast, for the sake of more independent chains. Each comes out as alone.
+// Some right-hand sides abreast, for the sake of more independent chains. Each comes out as if alone.
 template <int sides, class T>
 void solve(std::int64_t n, const T* dl, const T* d, const T* du, T* b, std::int64_t ldb) {
-  const std::int64_t middle = n / 2;
-  T upper[sides], lower[sides];  // the chains' latest elements
+  T fromAbove[sides] = {}, fromBelow[sides] = {};
   const auto each = [&](auto step) {
-    for (int s = 0; s < sides; ++s) step(b + s * ldb, upper[s], lower[s]);
+    for (int s = 0; s < sides; ++s) step(b + s * ldb, fromAbove[s], fromBelow[s]);
   };
-  each([&](T* x, T& u, T& l) { u = x[0], l = x[n - 1]; });
-  for (std::int64_t i = 1, j = n - 2; i < middle; ++i, --j)
-    each([&](T* x, T& u, T& l) {
-      x[i] = u = x[i] - dl[i - 1] * u;
-      x[j] = l = x[j] - du[j] * l;
+  const std::int64_t middle = n / 2;
+  std::int64_t i = 0, j = n - 1;
+  for (; j > middle; ++i, --j)
+    each([&](T* x, T& above, T& below) {
+      x[i] -= above;
+      above = dl[i] * x[i];
+      x[j] -= below;
+      below = du[j - 1] * x[j];
     });
-  each([&](T* x, T& u, T& l) {
-    T y = x[middle];
-    if (middle > 0) y -= dl[middle - 1] * u;
-    if (n % 2 != 0 && middle > 0) y -= du[middle] * l;
-    x[middle] = u = l = y * d[middle];
-  });
-  std::int64_t i = middle - 1, j = middle + 1;
-  if (n % 2 == 0) {
-    each([&](T* x, T& u, T&) { x[i] = u = x[i] * d[i] - du[i] * u; });
-    --i;
-  }
-  for (; i >= 0; --i, ++j)
-    each([&](T* x, T& u, T& l) {
-      x[i] = u = x[i] * d[i] - du[i] * u;
-      x[j] = l = x[j] * d[j] - dl[j - 1] * l;
+  if (i < middle)
+    each([&](T* x, T& above, T&) {
+      x[i] -= above;
+      above = dl[i] * x[i];
     });
+
+  each(
+      [&](T* x, T& above, T& below) { x[middle] = above = below = (x[middle] - above - below) * d[middle]; });
+  for (i = middle - 1, j = middle + 1; j < n; --i, ++j)
+    each([&](T* x, T& above, T& below) {
+      x[i] = above = x[i] * d[i] - du[i] * above;
+      x[j] = below = x[j] * d[j] - dl[j - 1] * below;
+    });
+  if (i >= 0) each([&](T* x, T& above, T&) { x[i] = x[i] * d[i] - du[i] * above; });
 }
 
 template <class T>

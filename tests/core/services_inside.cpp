@@ -1,0 +1,94 @@
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <cmath>
+#include <cstdlib>
+#include <thread>
+
+#include "common/core_library.hpp"
+#include "common/memory.hpp"
+
+namespace {
+
+TEST(Memory, AlignedOrNull) {
+  void* block = core::zyn_serv_allocate(1000, 128);
+  EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % 128, 0u);
+  core::zyn_serv_deallocate(block);
+  core::zyn_serv_deallocate(static_cast<void*>(nullptr));
+  EXPECT_FALSE(Buffer<double>(-1));
+  EXPECT_FALSE(Buffer<double>(INT64_MAX / 4));
+  EXPECT_TRUE(Buffer<double>(0));
+
+  char to[4] = "abc";
+  EXPECT_NE(core::zyn_serv_memcpy_s(to, 2, "xyz", 3), 0);
+  EXPECT_STREQ(to, "abc");
+  EXPECT_EQ(core::zyn_serv_memcpy_s(to, 4, "xyz", 4), 0);
+  EXPECT_STREQ(to, "xyz");
+}
+
+TEST(Lock, ExcludesOthers) {
+  static std::int32_t word = 0;
+  long counter = 0;
+  std::vector<std::thread> threads;
+  for (int t = 0; t < 4; ++t)
+    threads.emplace_back([&] {
+      for (int i = 0; i < 20000; ++i) {
+        core::zyn_serv_lock(&word);
+        counter = counter + 1;
+        core::zyn_serv_unlock(&word);
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(counter, 80000);
+}
+
+TEST(Environment, AbsentTooLongOrWhole) {
+  char buffer[8] = "";
+  unsetenv("ZYN_TEST");
+  EXPECT_EQ(core::zyn_serv_getenv("ZYN_TEST", buffer, 8), 0);
+  setenv("ZYN_TEST", "12345678", 1);
+  EXPECT_EQ(core::zyn_serv_getenv("ZYN_TEST", buffer, 8), 0);
+  setenv("ZYN_TEST", "1234567", 1);
+  EXPECT_EQ(core::zyn_serv_getenv("ZYN_TEST", buffer, 8), 7);
+  EXPECT_STREQ(buffer, "1234567");
+}
+
+TEST(Messages, FormatTheirArgumentsAndKeepErrno) {
+  testing::internal::CaptureStderr();
+  errno = ERANGE;
+  core::zyn_serv_print(1, 752, 1, "vsExp");
+  core::zyn_serv_print(1, 755, 2, 3, 100.0);
+  core::zyn_serv_print(1, 773, 0);
+  EXPECT_EQ(errno, ERANGE);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "vsExp: overflow\n  element 3: argument 100\n"
+            "vector mathematics: no memory for the state of this thread\n");
+}
+
+TEST(Threads, EveryTaskOnceAndAllDoneOnReturn) {
+  const auto limit = reinterpret_cast<ThreaderLimit*>(
+      core::zyn_serv_load_thread_fun("zyn_ebo_serv_threader_get_num_threads_limit"));
+  static const auto loop =
+      reinterpret_cast<ThreaderFor*>(core::zyn_serv_load_thread_fun("zyn_ebo_serv_threader_for"));
+  EXPECT_EQ(core::zyn_serv_load_thread_fun("another"), nullptr);
+  EXPECT_GE(limit(), 1);
+
+  // Two callers at once, tasks that start loops of their own, and loops without tasks.
+  const auto call = [] {
+    for (int tasks = 0; tasks < 200; ++tasks) {
+      std::vector<std::atomic<int>> runs(tasks);
+      loop(tasks, 0, &runs, [](std::int32_t task, std::int32_t, std::int32_t, void* context) {
+        const auto count = [](std::int32_t, std::int32_t, std::int32_t, void* run) {
+          ++*static_cast<std::atomic<int>*>(run);
+        };
+        loop(2, 0, &(*static_cast<std::vector<std::atomic<int>>*>(context))[task], count);
+      });
+      for (const auto& run : runs) ASSERT_EQ(run, 2);
+    }
+  };
+  std::thread other(call);
+  call();
+  other.join();
+}
+
+}  // namespace
