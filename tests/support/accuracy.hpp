@@ -34,6 +34,13 @@ double ulpError(T computed, const Real& exact) {
   return std::fabs((Real(static_cast<double>(computed)) - exact).times2(-unit).toDouble());
 }
 
+// The distance relative to the exact value, for functions that promise a share of their digits.
+template <class T>
+double relativeError(T computed, const Real& exact) {
+  if (computed == exact.to<T>()) return 0;
+  return std::fabs(((Real(static_cast<double>(computed)) - exact) / exact).toDouble());
+}
+
 // `count` arguments from `low` to `high`, evenly spread over the bit patterns and so over the exponents;
 // the range may span zero.
 template <class T>
@@ -74,12 +81,13 @@ struct Worst {
 };
 // The largest error of a function of one argument. exact(x) gives the true value as a Real.
 template <class T, class F>
-Worst<T> worstError(void (*function)(int, const T*, T*), const std::vector<T>& x, F exact) {
+Worst<T> worstError(void (*function)(int, const T*, T*), const std::vector<T>& x, F exact,
+                    double (*errorOf)(T, const Real&) = ulpError<T>) {
   std::vector<T> y(x.size());
   function(static_cast<int>(x.size()), x.data(), y.data());
   Worst<T> worst;
   for (std::size_t i = 0; i < x.size(); ++i)
-    if (const double error = ulpError(y[i], exact(Real(static_cast<double>(x[i])))); !(error <= worst.error))
+    if (const double error = errorOf(y[i], exact(Real(static_cast<double>(x[i])))); !(error <= worst.error))
       worst = {error, x[i], y[i]};
   return worst;
 }

@@ -1,62 +1,50 @@
 // e^x = 2^k 2^(j/N) e^r, with k + j/N the nearest multiple of 1/N to x / ln 2.
 //
-//   float   HA  0.57 ulp   N = 128, r of degree 2
+//   float   HA  0.57 ulp   N = 128, e^r of degree 2
 //           LA  2.9 ulp    N = 1, degree 5
 //           EP  2^-12.4    N = 1, degree 3 in r / ln 2
-#include <cmath>
-
-#include "tables/explog.hpp"
+//   double  HA  0.53 ulp   N = 64, degree 5
+//           LA  2.9 ulp    N = 1024, degree 3
+//           EP  2^-28.1    N = 128, degree 2
 #include "vecmath/dispatch.hpp"
+#include "vecmath/explog/exp_parts.hpp"
 
 namespace {
 
-constexpr float shifter = 0x1.8p23f;  // adding it leaves the nearest integer in the lowest bits
+// Beyond the range a caller who asked for no reports gets no exception flags either.
+template <class T>
+int expSpecial(T x, T& y, Last<T> last, auto evaluate) {
+  if ((_arqGetMode() & 0xFF00) == 0x2000 && (x > last.finite || x < last.nonzero)) {
+    y = x > 0 ? INFINITY : 0;
+    return noError;
+  }
+  return atTheEnds(x, y, last, evaluate);
+}
 
 struct ExpFloat : Kernel {
   static constexpr char name[] = "vsExp";
-  static constexpr float overflowBound = 88.72283172607422f, underflowBound = -103.97207641601562f,
-                         subnormalBound = -87.33654022216797f;
+  static constexpr Last<float> last = {88.72283f, -87.33654f, -103.97208f};
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AEAC4F; }
-
-  static int special(float x, float& y) {
-    if (std::isnan(x) || std::isinf(x)) {
-      y = x < 0 ? 0.0f : x * x;
-      return noError;
-    }
-    if (x > overflowBound) {
-      const bool quiet = (_arqGetMode() & 0xFF00) == 0x2000;
-      y = quiet ? INFINITY : opaque(3.4028234663852886e+38f) * 3.4028234663852886e+38f;
-      return overflow;
-    }
-    y = static_cast<float>(std::exp(static_cast<double>(x)));
-    return x < subnormalBound ? underflow : noError;
-  }
+  static int special(float x, float& y) { return expSpecial(x, y, last, expFloat); }
 };
 
 struct ExpFloatHA : ExpFloat {
-  static constexpr float scale = 184.6649627685547f;  // 128 / ln 2
-  static constexpr float stepHigh = 0.0054168701171875f, stepLow = -1.6577690757912933e-06f;
-
   static I32 eval(F32 x, F32& y) {
-    const F32 t = x * scale + shifter, m = t - shifter;
-    const F32 r = (x - m * stepHigh) - m * stepLow;
-    const F32 p = r + 0.5f * (r * r);
-    const F32 power = (F32)((((I32)t + 0x3F80) << 16) & 0x7F800000);
-    F32 high, low;
-    lookup(exp2By128, (I32)t & 0x7F, high, low);
-    y = power * (high + (p * high + low));
+    const F32 t = x * 184.66496f + shifter<float>, steps = t - shifter<float>;
+    const F32 r = (x - steps * 0.00541687f) - steps * -1.6577691e-6f;
+    y = power(t, r + 0.5f * (r * r), exp2By128Float);
     return outside(x);
+  }
+  static int special(float x, float& y) {
+    return expSpecial(x, y, last, [](float x) { return static_cast<float>(expPower(x).rounded()); });
   }
 };
 
 struct ExpFloatLA : ExpFloat {
   static I32 eval(F32 x, F32& y) {
-    const F32 t = x * 1.4426950216293335f + shifter, n = t - shifter;
-    const F32 r = (x - n * 0.693145751953125f) - n * 1.428606765330187e-06f;
-    const F32 p =
-        1.0f + r * (0.9999998807907104f +
-                    r * (0.4999939203262329f + r * (0.16667431592941284f + r * (0.041873522102832794f +
-                                                                                r * 0.008291719481348991f))));
+    const F32 t = x * 1.442695f + shifter<float>, n = t - shifter<float>;
+    const F32 r = (x - n * 0.69314575f) - n * 1.4286068e-6f;
+    const F32 p = horner(r, 1.0f, 0.9999999f, 0.49999392f, 0.16667432f, 0.041873522f, 0.0082917195f);
     y = (F32)((I32)p + ((I32)t << 23));
     return outside(x);
   }
@@ -64,9 +52,47 @@ struct ExpFloatLA : ExpFloat {
 
 struct ExpFloatEP : ExpFloat {
   static I32 eval(F32 x, F32& y) {
-    const F32 turns = x * 1.4426950216293335f, t = turns + shifter, f = turns - (t - shifter);
-    const F32 p = 1.0f + f * (0.6931782960891724f + f * (0.2420288622379303f + f * 0.055504005402326584f));
+    const F32 turns = x * 1.442695f, t = turns + shifter<float>, f = turns - (t - shifter<float>);
+    const F32 p = horner(f, 1.0f, 0.6931783f, 0.24202886f, 0.055504005f);
     y = (F32)((I32)p + ((I32)t << 23));
+    return outside(x);
+  }
+};
+
+struct ExpDouble : Kernel {
+  static constexpr char name[] = "vdExp";
+  static constexpr Last<double> last = {709.782712893384, -708.3964185322641, -745.1332191019411};
+  static I64 outside(F64 x) { return (I64)(((I32)x & 0x7FFFFFFF) > 0x4086232A); }
+  static int special(double x, double& y) {
+    return expSpecial(x, y, last, [](double x) { return expPower(x).rounded(x < last.normal); });
+  }
+};
+
+struct ExpDoubleHA : ExpDouble {
+  static I64 eval(F64 x, F64& y) {
+    const F64 t = x * 92.33248261689366 + shifter<double>, steps = t - shifter<double>;
+    const F64 r = (x - steps * 0.010830424696223417) - steps * 2.572804622327669e-14;
+    const F64 p = horner(r, 0.4999999999994775, 0.1666666666667797, 0.04166672368662385, 0.00833333416441411);
+    y = power(t, r + r * r * p, exp2By64);
+    return outside(x);
+  }
+};
+
+struct ExpDoubleLA : ExpDouble {
+  static I64 eval(F64 x, F64& y) {
+    const F64 t = x * 1477.3197218702985 + shifter<double>, steps = t - shifter<double>;
+    const F64 r = (x - steps * 0.0006769015431018488) - steps * 4.137227896298129e-13;
+    const F64 p = horner(r, 1.0, 1.0, 0.5000000035796539, 0.16666666666666669);
+    y = power(t, p, exp2By1024);
+    return outside(x);
+  }
+};
+
+struct ExpDoubleEP : ExpDouble {
+  static I64 eval(F64 x, F64& y) {
+    const F64 t = x * 184.6649652337873 + shifter<double>, steps = t - shifter<double>;
+    const F64 r = x - steps * 0.0054152123481245725;
+    y = power(t, horner(r, 1.0, 1.0, 0.49999908361121337), exp2By128Nearest);
     return outside(x);
   }
 };
@@ -74,3 +100,4 @@ struct ExpFloatEP : ExpFloat {
 }  // namespace
 
 ARQ_EXPORT(s, Exp, ExpFloatLA, ExpFloatHA, ExpFloatEP, 4.222f, 5.825f, 2.715f)
+ARQ_EXPORT(d, Exp, ExpDoubleLA, ExpDoubleHA, ExpDoubleEP, 8.727f, 12.378f, 6.902f)

@@ -1,0 +1,103 @@
+// 2^x = 2^k 2^(j/N) 2^r, with k + j/N the nearest multiple of 1/N to x, and
+// 10^x = 2^k 2^(j/N) 10^r, with k + j/N the nearest multiple of 1/N to x log2(10).
+// One kernel serves all accuracies.
+//
+//   2^x    float 0.62 ulp, N = 64, 2^r of degree 2      double 0.53 ulp, N = 64, degree 5
+//   10^x   float 0.56 ulp, N = 128, 10^r of degree 2    double 0.51 ulp, N = 128, degree 5
+#include "vecmath/dispatch.hpp"
+#include "vecmath/explog/exp_parts.hpp"
+
+namespace {
+
+// 2^r - 1 for small r
+auto exp2m1(auto r) {
+  return r * horner(r, 0.6931471805599453, 0.24022650695884967, 0.05550410866607508, 0.009618142269653759,
+                    0.0013333417185814622);
+}
+constexpr double by64 = 0x1.8p46;  // adding it leaves 64 x, rounded, in the lowest bits
+
+Power exp2Power(double x) {
+  const double shifted = x + by64, r = x - (shifted - by64);
+  const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
+  const auto& [high, relativeRest] = exp2By64Relative[k & 63];
+  return {high, (exp2m1(r) + relativeRest) * high, k >> 6};
+}
+
+Power exp10Power(double x) {
+  const double shifted = x * 212.60339807279118 + shifter<double>, steps = shifted - shifter<double>;
+  const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
+  const double r = (x - steps * 0.004703593682222618) - steps * 2.7088530630863833e-14;
+  const double p = r * horner(r, 2.3025850929940455, 2.6509490552364285, 2.0346785924261965,
+                              1.1712567517670747, 0.5393660213379269);
+  const auto& [high, relativeRest] = exp2By64Relative[k & 63];
+  return {high, (p + relativeRest) * high, k >> 6};
+}
+
+struct Exp2Float : Kernel {
+  static constexpr char name[] = "vsExp2";
+  static I32 eval(F32 x, F32& y) {
+    constexpr float by64 = 0x1.8p17f;
+    const F32 t = x + by64, r = x - (t - by64);
+    y = power(t, r * (0.69314975f + 0.24022669f * r), exp2By64Float);
+    return ((I32)x & 0x7FFFFFFF) > 0x42FC0000;
+  }
+  static int special(float x, float& y) {
+    return atTheEnds(x, y, Last<float>{0x1.fffffep6f, -126, -0x1.2bfffep7f},
+                     [](float x) { return static_cast<float>(exp2Power(x).rounded()); });
+  }
+};
+
+struct Exp2Double : Kernel {
+  static constexpr char name[] = "vdExp2";
+  static I64 eval(F64 x, F64& y) {
+    const F64 t = x + by64, r = x - (t - by64);
+    y = power(t, exp2m1(r), exp2By64);
+    return (I64)(((I32)x & 0x7FFFFFFF) > 0x408FEFFF);
+  }
+  static int special(double x, double& y) {
+    return atTheEnds(x, y, Last<double>{0x1.fffffffffffffp9, -1022, -0x1.0cbffffffffffp10},
+                     [](double x) { return exp2Power(x).rounded(); });
+  }
+};
+
+struct Exp10Float : Kernel {
+  static constexpr char name[] = "vsExp10";
+  static constexpr Last<float> last = {38.531837f, -37.92978f, -45.1545f};
+  static I32 eval(F32 x, F32& y) {
+    const F32 t = x * 425.2068f + shifter<float>, steps = t - shifter<float>;
+    const F32 r = (x - steps * 0.0023536682f) - steps * -1.8713718e-6f;
+    y = power(t, r * (2.3025873f + 2.6509497f * r), exp2By128Float);
+    return ((I32)x & 0x7FFFFFFF) > 0x4217B818;
+  }
+  static int special(float x, float& y) {
+    if (x < last.nonzero && x >= -std::numeric_limits<float>::max()) {  // a zero without flags
+      y = 0;
+      return underflow;
+    }
+    return atTheEnds(x, y, last, [](float x) { return static_cast<float>(exp10Power(x).rounded()); });
+  }
+};
+
+struct Exp10Double : Kernel {
+  static constexpr char name[] = "vdExp10";
+  static constexpr Last<double> last = {308.2547155599167, -307.6526555685887, -323.60724533877976};
+  static I64 eval(F64 x, F64& y) {
+    constexpr double shifter = 6896136929411072.0;
+    const F64 t = x * 425.20679614558236 + shifter, steps = t - shifter;
+    const F64 r = (x - steps * 0.0023517968411397305) - steps * -1.487744411497209e-14;
+    const F64 p = r * horner(r, 2.302585092994046, 2.650949055239026, 2.0346785917911965, 1.1712555494866221,
+                             0.5396424512945068);
+    y = power(t, p, exp2By128);
+    return (I64)(((I32)x & 0x7FFFFFFF) > 0x40733A70);
+  }
+  static int special(double x, double& y) {
+    return atTheEnds(x, y, last, [](double x) { return exp10Power(x).rounded(x < last.normal); });
+  }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, Exp2, Exp2Float, Exp2Float, Exp2Float, 4.859f, 4.859f, 4.859f)
+ARQ_EXPORT(s, Exp10, Exp10Float, Exp10Float, Exp10Float, 5.603f, 5.603f, 5.603f)
+ARQ_EXPORT(d, Exp2, Exp2Double, Exp2Double, Exp2Double, 10.322f, 10.322f, 10.322f)
+ARQ_EXPORT(d, Exp10, Exp10Double, Exp10Double, Exp10Double, 12.651f, 12.651f, 12.651f)
