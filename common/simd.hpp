@@ -12,6 +12,7 @@ typedef float F32 __attribute__((vector_size(16)));
 typedef double F64 __attribute__((vector_size(16)));
 typedef std::int32_t I32 __attribute__((vector_size(16)));
 typedef std::int64_t I64 __attribute__((vector_size(16)));
+typedef std::uint32_t U32 __attribute__((vector_size(16)));  // for sums that wrap
 
 template <class T>
 struct Complex {
@@ -116,14 +117,19 @@ inline I32 unordered(F32 a, F32 b) { return (I32)_mm_cmpunord_ps((__m128)a, (__m
 inline I64 unordered(F64 a, F64 b) { return (I64)_mm_cmpunord_pd((__m128d)a, (__m128d)b); }
 
 // Marks, by the sign bit, the lanes whose magnitude is not in [low, high). NaNs are outside. The test
-// reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros.
+// reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros. The bounds
+// of doubles are taken from their upper halves.
+inline I32 outside(U32 magnitude, std::uint32_t low, std::uint32_t high) {
+  // With the range moved to the lowest integers one comparison serves both ends.
+  constexpr std::uint32_t lowest = 1u << 31;
+  return (I32)(magnitude + (lowest - low)) > static_cast<std::int32_t>(lowest + (high - low - 1));
+}
 inline I32 outside(F32 x, float low, float high) {
-  const I32 bits = (I32)abs(x);
-  return (bits - std::bit_cast<std::int32_t>(low)) | (std::bit_cast<std::int32_t>(high) - 1 - bits);
+  return outside((U32)abs(x), std::bit_cast<std::uint32_t>(low), std::bit_cast<std::uint32_t>(high));
 }
 inline I64 outside(F64 x, double low, double high) {
-  const I64 bits = (I64)abs(x);
-  return (bits - std::bit_cast<std::int64_t>(low)) | (std::bit_cast<std::int64_t>(high) - 1 - bits);
+  const auto upper = [](double bound) { return std::bit_cast<std::uint64_t>(bound) >> 32; };
+  return (I64)outside((U32)abs(x), upper(low), upper(high));
 }
 
 inline F32 sqrt(F32 x) { return (F32)_mm_sqrt_ps((__m128)x); }
