@@ -132,6 +132,21 @@ inline I64 outside(F64 x, double low, double high) {
   return (I64)outside((U32)abs(x), upper(low), upper(high));
 }
 
+// Marks the lanes that are not in [low, high), where low is positive, so that negative numbers are outside;
+// with all ones in floats, by the sign bit in doubles, whose upper halves alone are read.
+inline I32 outsidePositive(I32 x, std::uint32_t low, std::uint32_t high) {
+  typedef std::uint32_t U32 __attribute__((vector_size(16)));
+  const std::uint32_t wrap = low + 0x80000000;  // a signed comparison then serves for an unsigned one
+  return (I32)((U32)x - wrap) > static_cast<std::int32_t>(high - wrap - 1);
+}
+inline I32 outsidePositive(F32 x, float low, float high) {
+  return outsidePositive((I32)x, std::bit_cast<std::uint32_t>(low), std::bit_cast<std::uint32_t>(high));
+}
+inline I64 outsidePositive(F64 x, double low, double high) {
+  return (I64)outsidePositive((I32)x, std::bit_cast<std::uint64_t>(low) >> 32,
+                              std::bit_cast<std::uint64_t>(high) >> 32);
+}
+
 inline F32 sqrt(F32 x) { return (F32)_mm_sqrt_ps((__m128)x); }
 inline F64 sqrt(F64 x) { return (F64)_mm_sqrt_pd((__m128d)x); }
 
@@ -183,3 +198,15 @@ V horner(V x, T c0, T c1, Rest... rest) {
 // An estimate of 1/x in float. The processor's own estimate differs between makes; a division gives
 // the same last digits everywhere and costs at most a twelfth of any kernel's time.
 inline F32 reciprocal(F32 x) { return 1.0f / x; }
+// The processor's estimate of 1/sqrt(x), good to 1.5 * 2^-12; the last bits differ between makes.
+inline F32 rsqrtEstimate(F32 x) { return (F32)_mm_rsqrt_ps((__m128)x); }
+
+// Integral values; `direction` is one of the _MM_FROUND_ constants.
+template <int direction>
+F32 rounded(F32 x) {
+  return (F32)_mm_round_ps((__m128)x, direction);
+}
+template <int direction>
+F64 rounded(F64 x) {
+  return (F64)_mm_round_pd((__m128d)x, direction);
+}
