@@ -116,26 +116,10 @@ inline F64 min(F64 a, F64 b) { return (F64)_mm_min_pd((__m128d)a, (__m128d)b); }
 inline I32 unordered(F32 a, F32 b) { return (I32)_mm_cmpunord_ps((__m128)a, (__m128)b); }
 inline I64 unordered(F64 a, F64 b) { return (I64)_mm_cmpunord_pd((__m128d)a, (__m128d)b); }
 
-// Marks, by the sign bit, the lanes whose magnitude is not in [low, high). NaNs are outside. The test
-// reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros. The bounds
-// of doubles are taken from their upper halves.
-inline I32 outside(U32 magnitude, std::uint32_t low, std::uint32_t high) {
-  // With the range moved to the lowest integers one comparison serves both ends.
-  constexpr std::uint32_t lowest = 1u << 31;
-  return (I32)(magnitude + (lowest - low)) > static_cast<std::int32_t>(lowest + (high - low - 1));
-}
-inline I32 outside(F32 x, float low, float high) {
-  return outside((U32)abs(x), std::bit_cast<std::uint32_t>(low), std::bit_cast<std::uint32_t>(high));
-}
-inline I64 outside(F64 x, double low, double high) {
-  const auto upper = [](double bound) { return std::bit_cast<std::uint64_t>(bound) >> 32; };
-  return (I64)outside((U32)abs(x), upper(low), upper(high));
-}
-
-// Marks the lanes that are not in [low, high), where low is positive, so that negative numbers are outside;
-// with all ones in floats, by the sign bit in doubles, whose upper halves alone are read.
+// Marks the lanes that are not in [low, high), where low is positive, so that negative numbers and NaNs
+// are outside; with all ones in floats, by the sign bit in doubles, whose upper halves alone are read. The
+// test reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros.
 inline I32 outsidePositive(I32 x, std::uint32_t low, std::uint32_t high) {
-  typedef std::uint32_t U32 __attribute__((vector_size(16)));
   const std::uint32_t wrap = low + 0x80000000;  // a signed comparison then serves for an unsigned one
   return (I32)((U32)x - wrap) > static_cast<std::int32_t>(high - wrap - 1);
 }
@@ -146,6 +130,9 @@ inline I64 outsidePositive(F64 x, double low, double high) {
   return (I64)outsidePositive((I32)x, std::bit_cast<std::uint64_t>(low) >> 32,
                               std::bit_cast<std::uint64_t>(high) >> 32);
 }
+// The same for magnitudes
+inline I32 outside(F32 x, float low, float high) { return outsidePositive(abs(x), low, high); }
+inline I64 outside(F64 x, double low, double high) { return outsidePositive(abs(x), low, high); }
 
 inline F32 sqrt(F32 x) { return (F32)_mm_sqrt_ps((__m128)x); }
 inline F64 sqrt(F64 x) { return (F64)_mm_sqrt_pd((__m128d)x); }
