@@ -121,7 +121,9 @@ inline I64 unordered(F64 a, F64 b) { return (I64)_mm_cmpunord_pd((__m128d)a, (__
 // test reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros.
 inline I32 outsidePositive(I32 x, std::uint32_t low, std::uint32_t high) {
   const std::uint32_t wrap = low + 0x80000000;  // a signed comparison then serves for an unsigned one
-  return (I32)((U32)x - wrap) > static_cast<std::int32_t>(high - wrap - 1);
+  I32 last = I32{} + static_cast<std::int32_t>(high - wrap - 1);
+  asm("" : "+x"(last));  // g++ turns a comparison with a negative constant into two steps
+  return (I32)((U32)x - wrap) > last;
 }
 inline I32 outsidePositive(F32 x, float low, float high) {
   return outsidePositive((I32)x, std::bit_cast<std::uint32_t>(low), std::bit_cast<std::uint32_t>(high));
