@@ -12,7 +12,8 @@ typedef float F32 __attribute__((vector_size(16)));
 typedef double F64 __attribute__((vector_size(16)));
 typedef std::int32_t I32 __attribute__((vector_size(16)));
 typedef std::int64_t I64 __attribute__((vector_size(16)));
-typedef std::uint32_t U32 __attribute__((vector_size(16)));  // for sums that wrap
+typedef std::uint32_t U32 __attribute__((vector_size(16)));  // for sums that wrap and logical shifts
+typedef std::uint64_t U64 __attribute__((vector_size(16)));
 
 template <class T>
 struct Complex {
@@ -172,6 +173,34 @@ inline F32 lookup(const float* column, I32 index) {
 }
 inline F64 lookup(const double* column, I64 index) {
   return F64{column[unsigned(index[0])], column[unsigned(index[1])]};
+}
+// Whole rows, one a lane, turned into columns: four floats or two doubles at a time.
+template <int columns>
+void lookup(const float (*rows)[columns], I32 index, F32 (&column)[columns]) {
+  static_assert(columns % 4 == 0);
+  for (int k = 0; k < columns; k += 4) {
+    F32 part[4];
+    for (int lane = 0; lane < 4; ++lane) load(&rows[unsigned(index[lane])][k], part[lane]);
+    const F32 a = (F32)_mm_unpacklo_ps((__m128)part[0], (__m128)part[1]);
+    const F32 b = (F32)_mm_unpackhi_ps((__m128)part[0], (__m128)part[1]);
+    const F32 c = (F32)_mm_unpacklo_ps((__m128)part[2], (__m128)part[3]);
+    const F32 d = (F32)_mm_unpackhi_ps((__m128)part[2], (__m128)part[3]);
+    column[k] = __builtin_shuffle(a, c, I32{0, 1, 4, 5});
+    column[k + 1] = __builtin_shuffle(a, c, I32{2, 3, 6, 7});
+    column[k + 2] = __builtin_shuffle(b, d, I32{0, 1, 4, 5});
+    column[k + 3] = __builtin_shuffle(b, d, I32{2, 3, 6, 7});
+  }
+}
+template <int columns>
+void lookup(const double (*rows)[columns], I64 index, F64 (&column)[columns]) {
+  static_assert(columns % 2 == 0);
+  for (int k = 0; k < columns; k += 2) {
+    F64 a, b;
+    load(&rows[unsigned(index[0])][k], a);
+    load(&rows[unsigned(index[1])][k], b);
+    column[k] = __builtin_shuffle(a, b, I64{0, 2});
+    column[k + 1] = __builtin_shuffle(a, b, I64{1, 3});
+  }
 }
 
 // c0 + c1 x + c2 x^2 + ..., from the last coefficient inwards, for vectors and for numbers.
