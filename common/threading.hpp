@@ -1,6 +1,8 @@
 // The caller's threading services with C++ bodies: any callable, no context records.
 #pragma once
 #include <algorithm>
+#include <cstdint>
+#include <type_traits>
 
 #include "zyn_threading.h"
 

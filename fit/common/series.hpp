@@ -11,6 +11,8 @@ struct Series {
   T operator[](std::int64_t i) const { return values[i * stride]; }
 };
 
+inline std::int64_t ceiling(std::int64_t a, std::int64_t b) { return (a + b - 1) / b; }
+
 // A task without a count of functions is worked as one function.
 inline std::int64_t functionCount(const DFTask& task) { return std::max<std::int64_t>(task.ny, 1); }
 

@@ -1,0 +1,51 @@
+// One text for a single number and for a vector of neighbouring ones: V is T, or Vector<T>.
+#pragma once
+#include <cmath>
+#include <type_traits>
+
+#include "common/simd.hpp"
+
+template <class T>
+using Vector = std::conditional_t<sizeof(T) == 4, F32, F64>;
+
+template <class V>
+inline constexpr int lanes = Lanes<V>::count;
+template <>
+inline constexpr int lanes<float> = 1;
+template <>
+inline constexpr int lanes<double> = 1;
+
+template <class V, class T>
+V load(const T* p) {
+  V v;
+  std::memcpy(&v, p, sizeof v);
+  return v;
+}
+
+inline float select(bool which, float a, float b) { return which ? a : b; }
+inline double select(bool which, double a, double b) { return which ? a : b; }
+
+inline float magnitude(float x) { return std::fabs(x); }
+inline double magnitude(double x) { return std::fabs(x); }
+inline F32 magnitude(F32 x) { return (F32)((I32)x & 0x7FFFFFFF); }
+inline F64 magnitude(F64 x) { return (F64)((I64)x & 0x7FFFFFFFFFFFFFFF); }
+
+// x, which is not negative, with the sign of s.
+inline float withSign(float x, float s) { return std::copysign(x, s); }
+inline double withSign(double x, double s) { return std::copysign(x, s); }
+inline F32 withSign(F32 x, F32 s) { return (F32)((I32)x | ((I32)s & ~0x7FFFFFFF)); }
+inline F64 withSign(F64 x, F64 s) { return (F64)((I64)x | ((I64)s & ~0x7FFFFFFFFFFFFFFF)); }
+
+template <class V, class T>
+void put(T* p, V v) {
+  std::memcpy(p, &v, sizeof v);
+}
+
+// Calls step(V{}, i) for all i from begin to end: for several at a time as long as there are as many, then
+// one by one.
+template <class T, class F>
+[[gnu::always_inline]] inline void abreast(std::int64_t begin, std::int64_t end, F step) {
+  constexpr std::int64_t n = lanes<Vector<T>>;
+  for (; begin + n <= end; begin += n) step(Vector<T>{}, begin);
+  for (; begin < end; ++begin) step(T{}, begin);
+}

@@ -1,0 +1,54 @@
+// Akima splines: the derivative is the mean of the slopes at both sides, each weighted by how little the
+// slopes change at the other side. It is the plain mean where they change nowhere.
+#include "fit/construct/local.hpp"
+
+namespace {
+
+struct Akima {
+  static constexpr std::int64_t minimum = 5, halo = 2;
+  template <class T>
+  static constexpr std::int64_t chunk = 8;
+  template <class T>
+  static constexpr Order order = Order::chunk;
+
+  static std::int32_t checkConditions(const DFTask& task) {
+    return task.bc_type == 0 ? DFStatusOk : checkBoundary(task);
+  }
+
+  template <Order order, class V, class T, bool uniform>
+  static V derivative(const Curve<T, uniform>&, std::int64_t i, Window<T> m) {
+    const V m0 = load<V>(m + i - 2), m1 = load<V>(m + i - 1), m2 = load<V>(m + i), m3 = load<V>(m + i + 1);
+    return weighted<order, T>(magnitude(m3 - m2), m1, magnitude(m1 - m0), m2);
+  }
+
+  template <class T, bool uniform>
+  static T seam(const Curve<T, uniform>& f, End end, T m, T m1) {
+    const T across = f.slopeAcross(end.other().cell(0)), across1 = f.slopeAcross(end.other().cell(1));
+    return weighted<Order::alone, T>(magnitude(m1 - m), across, magnitude(across - across1), m);
+  }
+
+ private:
+  template <Order order, class T, class V>
+  static V weighted(V a, V left, V b, V right) {
+    constexpr T least = sizeof(T) == sizeof(double) ? 1e-10 : 1e-6;  // the sum of the weights to divide by
+    const V sum = a + b, mean = T(0.5) * (left + right), form = (a * left + b * right) / sum;
+    // The choice differs for a NaN, and in double for exactly the least sum.
+    if constexpr (order == Order::chunk)
+      return select(sum > least, form, mean);
+    else if constexpr (sizeof(T) == sizeof(double))
+      return select(sum < least, mean, form);
+    else
+      return select(sum <= least, mean, form);
+  }
+};
+
+}  // namespace
+
+std::int32_t zyn_df_kernel_dDFAkimaCubicSpline1D(DFTask* task, std::int64_t, std::int64_t,
+                                                 const zyn_threading* threading) {
+  return construct<Akima, double>(task, threading);
+}
+std::int32_t zyn_df_kernel_sDFAkimaCubicSpline1D(DFTask* task, std::int64_t, std::int64_t,
+                                                 const zyn_threading* threading) {
+  return construct<Akima, float>(task, threading);
+}

@@ -1,0 +1,49 @@
+// What every construction tests before it writes anything, in the order in which callers rely on it:
+// first the kind's own conditions, then the boundary conditions, last what the task must hold.
+#pragma once
+#include "fit/common/series.hpp"
+
+inline bool isUniform(const DFTask& task) { return task.x_hint & DFPartitionUniform; }
+
+// The conditions that cubic splines take. Derivatives are read from the boundary values; a periodic
+// spline of type 0 or 3 asks for them too, even where its kind does not read them.
+inline std::int32_t checkBoundary(const DFTask& task) {
+  switch (task.bc_type) {
+    case DFBoundaryNotAKnot:
+    case DFBoundaryFreeEnd:
+      return DFStatusOk;
+    case DFBoundaryFirstLeft | DFBoundaryFirstRight:
+    case DFBoundaryFirstLeft | DFBoundarySecondRight:
+    case DFBoundarySecondLeft | DFBoundaryFirstRight:
+    case DFBoundarySecondLeft | DFBoundarySecondRight:
+      return task.bc ? DFStatusOk : DFStatusNoBoundaryCond;
+    case DFBoundaryPeriodic:
+      return task.bc || (task.type != 0 && task.type != 3) ? DFStatusOk : DFStatusNoBoundaryCond;
+    default:
+      return DFStatusBadBoundaryCondType;
+  }
+}
+
+// Values for every function, and room for `needed` coefficients of each. In a common block the functions
+// lie as far apart as order and type said when it was given.
+template <class T>
+std::int32_t checkStorage(const DFTask& task, std::int64_t needed) {
+  if (!hasValues(task)) return DFStatusNoValues;
+  if (!hasCoefficients(task)) return DFStatusNoCoeffs;
+  if (task.coeff_hint & DFStoragePerFunction) return DFStatusOk;
+  for (std::int64_t j = 1; j < functionCount(task); ++j) {
+    const auto at = [&](std::int64_t k) { return reinterpret_cast<std::intptr_t>(task.coeffs[k]); };
+    if (std::abs(at(j) - at(j - 1)) < needed * std::int64_t{sizeof(T)}) return DFStatusBadOrder;
+  }
+  return DFStatusOk;
+}
+
+// Whether each function ends with the value that it began with.
+template <class T>
+bool isPeriodic(const DFTask& task) {
+  for (std::int64_t j = 0; j < functionCount(task); ++j) {
+    const Series<T> y = series<T>(task, j);
+    if (!(y[0] == y[task.nx - 1])) return false;
+  }
+  return true;
+}
