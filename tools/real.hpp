@@ -94,6 +94,8 @@ class Real {
 inline Real exp2(const Real& x) { return Real::call(mpfr_exp2, x); }
 inline Real exp(const Real& x) { return Real::call(mpfr_exp, x); }
 inline Real log(const Real& x) { return Real::call(mpfr_log, x); }
+inline Real log2(const Real& x) { return Real::call(mpfr_log2, x); }
+inline Real log10(const Real& x) { return Real::call(mpfr_log10, x); }
 inline Real sqrt(const Real& x) { return Real::call(mpfr_sqrt, x); }
 inline Real abs(const Real& x) { return Real::call(mpfr_abs, x); }
 inline Real sin(const Real& x) { return Real::call(mpfr_sin, x); }

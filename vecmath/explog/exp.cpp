@@ -13,7 +13,8 @@ namespace {
 
 // Beyond the range a caller who asked for no reports gets no exception flags either.
 template <class T>
-int expSpecial(T x, T& y, Last<T> last, auto evaluate) {
+int expSpecial(T x, T& y, auto evaluate) {
+  constexpr Last<T> last = lastExp<T>;
   if ((_arqGetMode() & 0xFF00) == 0x2000 && (x > last.finite || x < last.nonzero)) {
     y = x > 0 ? INFINITY : 0;
     return noError;
@@ -23,21 +24,18 @@ int expSpecial(T x, T& y, Last<T> last, auto evaluate) {
 
 struct ExpFloat : Kernel {
   static constexpr char name[] = "vsExp";
-  static constexpr Last<float> last = {88.72283f, -87.33654f, -103.97208f};
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AEAC4F; }
-  static int special(float x, float& y) { return expSpecial(x, y, last, expFloat); }
+  static int special(float x, float& y) { return expSpecial(x, y, expFloat); }
 };
 
 struct ExpFloatHA : ExpFloat {
   static I32 eval(F32 x, F32& y) {
     const F32 t = x * 184.66496f + shifter<float>, steps = t - shifter<float>;
     const F32 r = (x - steps * 0.00541687f) - steps * -1.6577691e-6f;
-    y = power(t, r + 0.5f * (r * r), exp2By128Float);
+    y = power(t, exp2By128Float, r + 0.5f * (r * r));
     return outside(x);
   }
-  static int special(float x, float& y) {
-    return expSpecial(x, y, last, [](float x) { return static_cast<float>(expPower(x).rounded()); });
-  }
+  static int special(float x, float& y) { return expSpecial(x, y, expDouble); }
 };
 
 struct ExpFloatLA : ExpFloat {
@@ -61,11 +59,8 @@ struct ExpFloatEP : ExpFloat {
 
 struct ExpDouble : Kernel {
   static constexpr char name[] = "vdExp";
-  static constexpr Last<double> last = {709.782712893384, -708.3964185322641, -745.1332191019411};
   static I64 outside(F64 x) { return (I64)(((I32)x & 0x7FFFFFFF) > 0x4086232A); }
-  static int special(double x, double& y) {
-    return expSpecial(x, y, last, [](double x) { return expPower(x).rounded(x < last.normal); });
-  }
+  static int special(double x, double& y) { return expSpecial(x, y, expDouble); }
 };
 
 struct ExpDoubleHA : ExpDouble {
@@ -73,7 +68,7 @@ struct ExpDoubleHA : ExpDouble {
     const F64 t = x * 92.33248261689366 + shifter<double>, steps = t - shifter<double>;
     const F64 r = (x - steps * 0.010830424696223417) - steps * 2.572804622327669e-14;
     const F64 p = horner(r, 0.4999999999994775, 0.1666666666667797, 0.04166672368662385, 0.00833333416441411);
-    y = power(t, r + r * r * p, exp2By64);
+    y = power(t, exp2By64, r + r * r * p);
     return outside(x);
   }
 };
@@ -83,7 +78,7 @@ struct ExpDoubleLA : ExpDouble {
     const F64 t = x * 1477.3197218702985 + shifter<double>, steps = t - shifter<double>;
     const F64 r = (x - steps * 0.0006769015431018488) - steps * 4.137227896298129e-13;
     const F64 p = horner(r, 1.0, 1.0, 0.5000000035796539, 0.16666666666666669);
-    y = power(t, p, exp2By1024);
+    y = power(t, exp2By1024) * p;
     return outside(x);
   }
 };
@@ -92,7 +87,7 @@ struct ExpDoubleEP : ExpDouble {
   static I64 eval(F64 x, F64& y) {
     const F64 t = x * 184.6649652337873 + shifter<double>, steps = t - shifter<double>;
     const F64 r = x - steps * 0.0054152123481245725;
-    y = power(t, horner(r, 1.0, 1.0, 0.49999908361121337), exp2By128Nearest);
+    y = power(t, exp2By128Nearest) * horner(r, 1.0, 1.0, 0.49999908361121337);
     return outside(x);
   }
 };

@@ -16,21 +16,21 @@ auto exp2m1(auto r) {
 }
 constexpr double by64 = 0x1.8p46;  // adding it leaves 64 x, rounded, in the lowest bits
 
-Power exp2Power(double x) {
+double exp2Double(double x) {
   const double shifted = x + by64, r = x - (shifted - by64);
   const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
   const auto& [high, relativeRest] = exp2By64Relative[k & 63];
-  return {high, (exp2m1(r) + relativeRest) * high, k >> 6};
+  return Power{high, (exp2m1(r) + relativeRest) * high, k >> 6}.rounded();
 }
 
-Power exp10Power(double x) {
+double exp10Double(double x) {
   const double shifted = x * 212.60339807279118 + shifter<double>, steps = shifted - shifter<double>;
   const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
   const double r = (x - steps * 0.004703593682222618) - steps * 2.7088530630863833e-14;
   const double p = r * horner(r, 2.3025850929940455, 2.6509490552364285, 2.0346785924261965,
                               1.1712567517670747, 0.5393660213379269);
   const auto& [high, relativeRest] = exp2By64Relative[k & 63];
-  return {high, (p + relativeRest) * high, k >> 6};
+  return Power{high, (p + relativeRest) * high, k >> 6}.rounded(x < -307.6526555685887);
 }
 
 struct Exp2Float : Kernel {
@@ -38,12 +38,11 @@ struct Exp2Float : Kernel {
   static I32 eval(F32 x, F32& y) {
     constexpr float by64 = 0x1.8p17f;
     const F32 t = x + by64, r = x - (t - by64);
-    y = power(t, r * (0.69314975f + 0.24022669f * r), exp2By64Float);
+    y = power(t, exp2By64Float, r * (0.69314975f + 0.24022669f * r));
     return ((I32)x & 0x7FFFFFFF) > 0x42FC0000;
   }
   static int special(float x, float& y) {
-    return atTheEnds(x, y, Last<float>{0x1.fffffep6f, -126, -0x1.2bfffep7f},
-                     [](float x) { return static_cast<float>(exp2Power(x).rounded()); });
+    return atTheEnds(x, y, Last<float>{0x1.fffffep6f, -126, -0x1.2bfffep7f}, exp2Double);
   }
 };
 
@@ -51,12 +50,11 @@ struct Exp2Double : Kernel {
   static constexpr char name[] = "vdExp2";
   static I64 eval(F64 x, F64& y) {
     const F64 t = x + by64, r = x - (t - by64);
-    y = power(t, exp2m1(r), exp2By64);
+    y = power(t, exp2By64, exp2m1(r));
     return (I64)(((I32)x & 0x7FFFFFFF) > 0x408FEFFF);
   }
   static int special(double x, double& y) {
-    return atTheEnds(x, y, Last<double>{0x1.fffffffffffffp9, -1022, -0x1.0cbffffffffffp10},
-                     [](double x) { return exp2Power(x).rounded(); });
+    return atTheEnds(x, y, Last<double>{0x1.fffffffffffffp9, -1022, -0x1.0cbffffffffffp10}, exp2Double);
   }
 };
 
@@ -66,7 +64,7 @@ struct Exp10Float : Kernel {
   static I32 eval(F32 x, F32& y) {
     const F32 t = x * 425.2068f + shifter<float>, steps = t - shifter<float>;
     const F32 r = (x - steps * 0.0023536682f) - steps * -1.8713718e-6f;
-    y = power(t, r * (2.3025873f + 2.6509497f * r), exp2By128Float);
+    y = power(t, exp2By128Float, r * (2.3025873f + 2.6509497f * r));
     return ((I32)x & 0x7FFFFFFF) > 0x4217B818;
   }
   static int special(float x, float& y) {
@@ -74,7 +72,7 @@ struct Exp10Float : Kernel {
       y = 0;
       return underflow;
     }
-    return atTheEnds(x, y, last, [](float x) { return static_cast<float>(exp10Power(x).rounded()); });
+    return atTheEnds(x, y, last, exp10Double);
   }
 };
 
@@ -87,12 +85,10 @@ struct Exp10Double : Kernel {
     const F64 r = (x - steps * 0.0023517968411397305) - steps * -1.487744411497209e-14;
     const F64 p = r * horner(r, 2.302585092994046, 2.650949055239026, 2.0346785917911965, 1.1712555494866221,
                              0.5396424512945068);
-    y = power(t, p, exp2By128);
+    y = power(t, exp2By128, p);
     return (I64)(((I32)x & 0x7FFFFFFF) > 0x40733A70);
   }
-  static int special(double x, double& y) {
-    return atTheEnds(x, y, last, [](double x) { return exp10Power(x).rounded(x < last.normal); });
-  }
+  static int special(double x, double& y) { return atTheEnds(x, y, last, exp10Double); }
 };
 
 }  // namespace

@@ -12,25 +12,39 @@
 template <class T>
 constexpr T shifter = T(1.5) / std::numeric_limits<T>::epsilon();
 
-// 2^(k/N) (1 + p) for the k that a shifter left in the lowest bits; the rows hold 2^(j/N) in two parts.
-// The result must be a normal number: k's multiples of N are added to its exponent.
-template <int N, class V, class T>
-V power(V shifted, V p, const T (&rows)[N][2]) {
-  using Integers = decltype(p < p);
-  constexpr int exponentPlace = std::numeric_limits<T>::digits - 1 - std::countr_zero(unsigned{N});
-  const Integers k = (Integers)shifted;
-  V high, low;
-  lookup(rows, k & (N - 1), high, low);
-  return (V)((Integers)(high + (high * p + low)) + ((k & -N) << exponentPlace));
-}
+// 2^(k/N) for the integers k that a shifter left in the lowest bits, from the powers for 0 <= k < N. Each
+// result must be a normal number, since k's multiples of N are added to an exponent.
+template <int N, class V>
+struct Steps {
+  using T = typename Lanes<V>::Element;
+  using Integers = decltype(V{} < V{});
+  static constexpr int exponentPlace = std::numeric_limits<T>::digits - 1 - std::countr_zero(unsigned{N});
+  Integers k;
 
-// The same from 2^(j/N) in one part, times p itself.
+  explicit Steps(V shifted) : k((Integers)shifted) {}
+  V scaled(V x) const { return (V)((Integers)x + ((k & -N) << exponentPlace)); }
+  Integers row() const { return k & (N - 1); }
+};
 template <int N, class V, class T>
-V power(V shifted, V p, const T (&column)[N]) {
-  using Integers = decltype(p < p);
-  constexpr int exponentPlace = std::numeric_limits<T>::digits - 1 - std::countr_zero(unsigned{N});
-  const Integers k = (Integers)shifted;
-  return (V)((Integers)(lookup(column, k & (N - 1)) * p) + ((k & -N) << exponentPlace));
+V power(V shifted, const T (&column)[N]) {
+  const Steps<N, V> steps(shifted);
+  return steps.scaled(lookup(column, steps.row()));
+}
+// The same in two parts.
+template <int N, class V, class T>
+void power(V shifted, const T (&rows)[N][2], V& high, V& low) {
+  const Steps<N, V> steps(shifted);
+  lookup(rows, steps.row(), high, low);
+  high = steps.scaled(high);
+  low *= steps.scaled(V{} + 1);
+}
+// 2^(k/N) (1 + p)
+template <int N, class V, class T>
+V power(V shifted, const T (&rows)[N][2], V p) {
+  const Steps<N, V> steps(shifted);
+  V high, low;
+  lookup(rows, steps.row(), high, low);
+  return steps.scaled(high + (high * p + low));
 }
 
 // value 2^k. It is rounded once at most, since the first half of the factor leaves it a normal number.
@@ -59,30 +73,35 @@ struct Power {
   }
 };
 
-// e^x
-inline Power expPower(double x) {
+// The last arguments, going outwards, whose results are finite, normal, and not zero.
+template <class T>
+struct Last {
+  T finite, normal, nonzero;
+};
+
+template <class T>
+constexpr Last<T> lastExp;
+template <>
+inline constexpr Last<float> lastExp<float> = {88.72283f, -87.33654f, -103.97208f};
+template <>
+inline constexpr Last<double> lastExp<double> = {709.782712893384, -708.3964185322641, -745.1332191019411};
+
+// e^x to the last digit of a double, and to nearly the last of a float.
+inline double expDouble(double x) {
   const double shifted = x * 92.33248261689366 + shifter<double>, steps = shifted - shifter<double>;
   const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
   const double r = (x - steps * 0.010830424696223417) - steps * 2.572804622327669e-14;
   const double p =
       horner(r, 0.5, 0.1666666666665788, 0.04166666666677052, 0.008333341995140497, 0.0013888870459233254);
   const auto& [high, relativeRest] = exp2By64Relative[k & 63];
-  return {high, (p * r * r + r + relativeRest) * high, k >> 6};
+  return Power{high, (p * r * r + r + relativeRest) * high, k >> 6}.rounded(x < lastExp<double>.normal);
 }
-
-// e^x to the digits of a float
 inline float expFloat(float x) {
   const float shifted = x * 1.442695f + shifter<float>, n = shifted - shifter<float>;
   const float r = (x - n * 0.69314575f) - n * 1.4286068e-6f;
   const float p = horner(r, 1.0000001f, 1.0000001f, 0.4999887f, 0.16666326f, 0.041917525f, 0.0083811125f);
   return scaled(p, static_cast<int>(n));
 }
-
-// The last arguments, going outwards, whose results are finite, normal, and not zero.
-template <class T>
-struct Last {
-  T finite, normal, nonzero;
-};
 
 // The special routine of an exponential; evaluate(x) gives the results between the ends.
 template <class T>
@@ -99,6 +118,6 @@ int atTheEnds(T x, T& y, Last<T> last, auto evaluate) {
     y = opaque(std::numeric_limits<T>::min()) * std::numeric_limits<T>::min();
     return underflow;
   }
-  y = evaluate(x);
+  y = static_cast<T>(evaluate(x));
   return x < last.normal ? underflow : noError;
 }

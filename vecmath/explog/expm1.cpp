@@ -1,0 +1,119 @@
+// e^x - 1 = (S - 1) + S p, with S = 2^(k/N) for the integer k next to N x / ln 2, and p = e^r - 1 for what
+// is left of x. Where k is 0 this is p itself, so that small arguments keep all their digits.
+//
+//   float   HA  0.56 ulp   N = 64, p of degree 3     double  HA  0.61 ulp   N = 128, degree 5
+//           LA  2.6 ulp    the same                          LA  2.7 ulp    the same
+//           EP  2^-15.3    N = 32, degree 2                  EP  2^-30.1    N = 128, degree 3
+#include "vecmath/dispatch.hpp"
+#include "vecmath/explog/exp_parts.hpp"
+
+namespace {
+
+// Beyond the vector path the 1 no longer counts beside e^x, or e^x beside the 1.
+template <class T>
+int beyond(T x, T& y, auto exp) {
+  if (x < 0) {
+    y = -1;
+    return noError;
+  }
+  return atTheEnds(x, y, lastExp<T>, exp);
+}
+
+struct Float : Kernel {
+  using Element = float;
+  using Vector = F32;
+  using Integers = I32;
+  static constexpr char name[] = "vsExpm1";
+  static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AD496B; }
+  static int special(float x, float& y) { return beyond(x, y, expFloat); }
+
+  static constexpr auto& rows = exp2By64Short;
+  static constexpr float scale = 92.33248f, stepHigh = 0.01083374f, stepLow = -3.3155382e-6f;
+  static constexpr int upperDigits = 0xFFFFF000;
+  static F32 tail(F32 r) { return r * r * (0.5000009f + 0.16666697f * r); }  // e^r - 1 - r
+
+  static constexpr auto& columnEP = exp2By32Nearest;
+  static constexpr float scaleEP = 46.16624f, stepEP = 0.02166085f;
+  static F32 tailEP(F32 r) { return r * r * 0.5000009f; }
+};
+
+struct Double : Kernel {
+  using Element = double;
+  using Vector = F64;
+  using Integers = I64;
+  static constexpr char name[] = "vdExpm1";
+  static I64 outside(F64 x) { return ((I64)x & INT64_MAX) > 0x40861DA04CBAFE43; }
+  static int special(double x, double& y) { return beyond(x, y, expDouble); }
+
+  static constexpr auto& rows = exp2By128Short;
+  static constexpr double scale = 184.6649652337873, stepHigh = 0.005415212347998022,
+                          stepLow = 1.2655086083325438e-13;
+  static constexpr long upperDigits = 0xFFFFFFFFF8000000;
+  static F64 tail(F64 r) {
+    const F64 r2 = r * r;
+    return r2 * ((0.4999999999999767 + 0.166666666666658 * r) +
+                 (0.04166667939432669 + 0.008333335878830547 * r) * r2);
+  }
+
+  static constexpr auto& columnEP = exp2By128Nearest;
+  static constexpr double scaleEP = scale, stepEP = 0.0054152123481245725;
+  static F64 tailEP(F64 r) { return (0.4999999999999767 + 0.166666666666658 * r) * (r * r); }
+};
+
+// The function is as negative as its argument; only zeros need to be told.
+template <class V>
+V withSignOf(V x, V y) {
+  using Integers = decltype(x < x);
+  return (V)((Integers)y | ((Integers)x & (Integers)(V{} - 0)));
+}
+
+template <class C>
+struct LA : C {
+  using V = typename C::Vector;
+  static auto eval(V x, V& y) {
+    const V t = x * C::scale + shifter<typename C::Element>, steps = t - shifter<typename C::Element>;
+    const V r = (x - steps * C::stepHigh) - steps * C::stepLow;
+    V high, low;
+    power(t, C::rows, high, low);
+    const V lessOne = (high - 1) + low;
+    y = withSignOf(x, lessOne + (C::tail(r) + r) * (lessOne + 1));
+    return C::outside(x);
+  }
+};
+
+template <class C>
+struct HA : C {
+  using V = typename C::Vector;
+  static int special(typename C::Element x, typename C::Element& y) { return beyond(x, y, expDouble); }
+  static auto eval(V x, V& y) {
+    const V t = x * C::scale + shifter<typename C::Element>, steps = t - shifter<typename C::Element>;
+    const V most = x - steps * C::stepHigh, little = steps * C::stepLow;
+    // Half of the digits, which `high` multiplies without an error. All of them when k is 0.
+    const V head = (V)((typename C::Integers)most & (C::upperDigits | (x == most)));
+    const V rest = ((most - head) - little) + C::tail(most - little);
+    V high, low;
+    power(t, C::rows, high, low);
+    // high - 1 and high - 1 + high head, and what each sum loses
+    const V lessOne = high - 1, one = high - lessOne, lost1 = (high - (lessOne + one)) - (1 - one);
+    const V product = high * head, sum = lessOne + product, lost2 = product + (lessOne - sum);
+    y = withSignOf(x, sum + ((lost2 + high * rest) + ((lost1 + low) + low * (head + rest))));
+    return C::outside(x);
+  }
+};
+
+template <class C>
+struct EP : C {
+  using V = typename C::Vector;
+  static auto eval(V x, V& y) {
+    const V t = x * C::scaleEP + shifter<typename C::Element>, steps = t - shifter<typename C::Element>;
+    const V r = x - steps * C::stepEP;
+    const V s = power(t, C::columnEP);
+    y = withSignOf(x, (s - 1) + s * (C::tailEP(r) + r));
+    return C::outside(x);
+  }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, Expm1, LA<Float>, HA<Float>, EP<Float>, 6.771f, 11.035f, 5.337f)
+ARQ_EXPORT(d, Expm1, LA<Double>, HA<Double>, EP<Double>, 13.407f, 22.386f, 13.186f)
