@@ -12,6 +12,8 @@ typedef float F32 __attribute__((vector_size(16)));
 typedef double F64 __attribute__((vector_size(16)));
 typedef std::int32_t I32 __attribute__((vector_size(16)));
 typedef std::int64_t I64 __attribute__((vector_size(16)));
+typedef std::uint32_t U32 __attribute__((vector_size(16)));  // for sums that wrap and logical shifts
+typedef std::uint64_t U64 __attribute__((vector_size(16)));
 
 template <class T>
 struct Complex {
@@ -115,16 +117,25 @@ inline F64 min(F64 a, F64 b) { return (F64)_mm_min_pd((__m128d)a, (__m128d)b); }
 inline I32 unordered(F32 a, F32 b) { return (I32)_mm_cmpunord_ps((__m128)a, (__m128)b); }
 inline I64 unordered(F64 a, F64 b) { return (I64)_mm_cmpunord_pd((__m128d)a, (__m128d)b); }
 
-// Marks, by the sign bit, the lanes whose magnitude is not in [low, high). NaNs are outside. The test
-// reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros.
-inline I32 outside(F32 x, float low, float high) {
-  const I32 bits = (I32)abs(x);
-  return (bits - std::bit_cast<std::int32_t>(low)) | (std::bit_cast<std::int32_t>(high) - 1 - bits);
+// Marks the lanes that are not in [low, high), where low is positive, so that negative numbers and NaNs
+// are outside; with all ones in floats, by the sign bit in doubles, whose upper halves alone are read. The
+// test reads the bits: it raises no flag and sees subnormal numbers also where they count as zeros.
+inline I32 outsidePositive(I32 x, std::uint32_t low, std::uint32_t high) {
+  const std::uint32_t wrap = low + 0x80000000;  // a signed comparison then serves for an unsigned one
+  I32 last = I32{} + static_cast<std::int32_t>(high - wrap - 1);
+  asm("" : "+x"(last));  // g++ turns a comparison with a negative constant into two steps
+  return (I32)((U32)x - wrap) > last;
 }
-inline I64 outside(F64 x, double low, double high) {
-  const I64 bits = (I64)abs(x);
-  return (bits - std::bit_cast<std::int64_t>(low)) | (std::bit_cast<std::int64_t>(high) - 1 - bits);
+inline I32 outsidePositive(F32 x, float low, float high) {
+  return outsidePositive((I32)x, std::bit_cast<std::uint32_t>(low), std::bit_cast<std::uint32_t>(high));
 }
+inline I64 outsidePositive(F64 x, double low, double high) {
+  return (I64)outsidePositive((I32)x, std::bit_cast<std::uint64_t>(low) >> 32,
+                              std::bit_cast<std::uint64_t>(high) >> 32);
+}
+// The same for magnitudes
+inline I32 outside(F32 x, float low, float high) { return outsidePositive(abs(x), low, high); }
+inline I64 outside(F64 x, double low, double high) { return outsidePositive(abs(x), low, high); }
 
 inline F32 sqrt(F32 x) { return (F32)_mm_sqrt_ps((__m128)x); }
 inline F64 sqrt(F64 x) { return (F64)_mm_sqrt_pd((__m128d)x); }
@@ -163,6 +174,34 @@ inline F32 lookup(const float* column, I32 index) {
 inline F64 lookup(const double* column, I64 index) {
   return F64{column[unsigned(index[0])], column[unsigned(index[1])]};
 }
+// Whole rows, one a lane, turned into columns: four floats or two doubles at a time.
+template <int columns>
+void lookup(const float (*rows)[columns], I32 index, F32 (&column)[columns]) {
+  static_assert(columns % 4 == 0);
+  for (int k = 0; k < columns; k += 4) {
+    F32 part[4];
+    for (int lane = 0; lane < 4; ++lane) load(&rows[unsigned(index[lane])][k], part[lane]);
+    const F32 a = (F32)_mm_unpacklo_ps((__m128)part[0], (__m128)part[1]);
+    const F32 b = (F32)_mm_unpackhi_ps((__m128)part[0], (__m128)part[1]);
+    const F32 c = (F32)_mm_unpacklo_ps((__m128)part[2], (__m128)part[3]);
+    const F32 d = (F32)_mm_unpackhi_ps((__m128)part[2], (__m128)part[3]);
+    column[k] = __builtin_shuffle(a, c, I32{0, 1, 4, 5});
+    column[k + 1] = __builtin_shuffle(a, c, I32{2, 3, 6, 7});
+    column[k + 2] = __builtin_shuffle(b, d, I32{0, 1, 4, 5});
+    column[k + 3] = __builtin_shuffle(b, d, I32{2, 3, 6, 7});
+  }
+}
+template <int columns>
+void lookup(const double (*rows)[columns], I64 index, F64 (&column)[columns]) {
+  static_assert(columns % 2 == 0);
+  for (int k = 0; k < columns; k += 2) {
+    F64 a, b;
+    load(&rows[unsigned(index[0])][k], a);
+    load(&rows[unsigned(index[1])][k], b);
+    column[k] = __builtin_shuffle(a, b, I64{0, 2});
+    column[k + 1] = __builtin_shuffle(a, b, I64{1, 3});
+  }
+}
 
 // c0 + c1 x + c2 x^2 + ..., from the last coefficient inwards, for vectors and for numbers.
 template <class V, class T>
@@ -177,3 +216,15 @@ V horner(V x, T c0, T c1, Rest... rest) {
 // An estimate of 1/x in float. The processor's own estimate differs between makes; a division gives
 // the same last digits everywhere and costs at most a twelfth of any kernel's time.
 inline F32 reciprocal(F32 x) { return 1.0f / x; }
+// The processor's estimate of 1/sqrt(x), good to 1.5 * 2^-12; the last bits differ between makes.
+inline F32 rsqrtEstimate(F32 x) { return (F32)_mm_rsqrt_ps((__m128)x); }
+
+// Integral values; `direction` is one of the _MM_FROUND_ constants.
+template <int direction>
+F32 rounded(F32 x) {
+  return (F32)_mm_round_ps((__m128)x, direction);
+}
+template <int direction>
+F64 rounded(F64 x) {
+  return (F64)_mm_round_pd((__m128d)x, direction);
+}

@@ -12,7 +12,8 @@ extern "C" {
 typedef void (*zyn_body)(int64_t task, int64_t thread, int64_t threads, void* context);
 
 typedef struct zyn_threading {
-  /* Runs the body for each task 0 .. tasks-1, on at most `threads` threads; returns when all ended. */
+  /* Runs the body for each task 0 .. tasks-1, on at most `threads` threads, or on as many as it likes when
+     that is 0; returns when all ended. A body may call the services again. */
   int64_t (*run_tasks)(int64_t tasks, int64_t threads, void* context, zyn_body body);
   /* The same; the third value that the body receives is handed on to `run_alone`. */
   int64_t (*run_merging_tasks)(int64_t tasks, int64_t threads, void* context, zyn_body body);

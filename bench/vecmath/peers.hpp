@@ -10,11 +10,19 @@
 #include "bench/bench.hpp"
 
 // SLEEF(expf4_u10sse4): that function of SLEEF, or null where it is not installed.
+// SLEEF_THEN(sqrtf4_u05sse4, 1 / y): what its users would write with its result y for a function that it
+// lacks.
 #if __has_include(<sleef.h>)
 #include <sleef.h>
 #define SLEEF(function) [](auto... x) { return std::common_type_t<decltype(x)...>(Sleef_##function(x...)); }
+#define SLEEF_THEN(function, expression)                          \
+  [](auto x) {                                                    \
+    const auto y = static_cast<decltype(x)>(Sleef_##function(x)); \
+    return static_cast<decltype(x)>(expression);                  \
+  }
 #else
 #define SLEEF(function) nullptr
+#define SLEEF_THEN(function, expression) nullptr
 #endif
 
 namespace bench {
@@ -53,10 +61,10 @@ struct VectorPeer2<double> {
 template <class T>
 struct Range {
   T low, high;
-  // Spread over the range in no order.
-  std::vector<T> values(int n) const {
+  // Spread over the range in no order; another prime gives another order.
+  std::vector<T> values(int n, long prime = 7919) const {
     std::vector<T> x(n);
-    for (int i = 0; i < n; ++i) x[i] = low + (high - low) * static_cast<T>((i * 7919L) % n) / n;
+    for (int i = 0; i < n; ++i) x[i] = low + (high - low) * static_cast<T>((i * prime) % n) / n;
     return x;
   }
 };
@@ -96,9 +104,8 @@ void compareVectors(const std::string& what, void (*ours)(int, const T*, const T
                     std::type_identity_t<Range<T>> first, std::type_identity_t<Range<T>> second,
                     const std::vector<std::type_identity_t<VectorPeer2<T>>>& peers) {
   for (const int n : {16, 1000, 1000000}) {
-    const std::vector<T> x = first.values(n);
-    std::vector<T> y = second.values(n), r(n);
-    std::reverse(y.begin(), y.end());
+    const std::vector<T> x = first.values(n), y = second.values(n, 104729);
+    std::vector<T> r(n);
     const auto run = [&](auto f) {
       return [&, f] {
         for (int i = 0; i < n; i += 16 / sizeof(T)) store(&r[i], f(load(&x[i]), load(&y[i])));

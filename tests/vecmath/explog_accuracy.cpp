@@ -1,33 +1,5 @@
-// Every exponential and logarithm against MPFR over its whole range. LA and HA are held to units in the
-// last place, EP to a share of the digits.
-#include "tests/support/accuracy.hpp"
-#include "zyn_vecmath.h"
-
-template <class T>
-struct Sweep {
-  const char* name;
-  void (*la)(int, const T*, T*);
-  void (*ha)(int, const T*, T*);
-  void (*ep)(int, const T*, T*);
-  int (*exact)(mpfr_t, mpfr_srcptr, mpfr_rnd_t);
-  T low, high;
-  double boundLA, boundHA;
-  double digitsEP;  // binary
-};
-
-template <class T>
-void check(const Sweep<T>& s) {
-  SCOPED_TRACE(s.name);
-  const auto exact = [&](const Real& x) { return Real::call(s.exact, x); };
-  std::vector<T> x = spread(s.low, s.high, 20000), more = even(s.low, s.high, 20000);
-  x.insert(x.end(), more.begin(), more.end());
-  EXPECT_TRUE(within(s.boundLA, worstError(s.la, x, exact)));
-  EXPECT_TRUE(within(s.boundHA, worstError(s.ha, x, exact)));
-  EXPECT_TRUE(within(std::exp2(-s.digitsEP), worstError(s.ep, x, exact, relativeError<T>)));
-}
-
-#define ENTRIES_s(function) _arqs##function##_21, _arqs##function, _arqs##function##_11
-#define ENTRIES_d(function) _arqd##function##_50, _arqd##function, _arqd##function##_26
+// Every exponential and logarithm against MPFR over its whole range.
+#include "tests/support/sweep.hpp"
 
 TEST(Accuracy, Exponentials) {
   for (const Sweep<float>& s : {

@@ -1,0 +1,187 @@
+/* Summary statistics over a matrix of observations, for float (s) and double (d).
+
+   A task names the observations and the arrays for the results; a compute entry gets the estimates wanted
+   as a sum of bits, and a method:
+
+     int64_t p = 3, n = 1000, storage = SSStorageRows;
+     SSTask* task;
+     __ebodSSNewTask(&task, &p, &n, &storage, x, NULL, NULL, 1);
+     __ebodSSEditTask(task, SSParamMean, mean);
+     __ebodSSEditTask(task, SSParamRawMoment2, squares);
+     __ebodSSEditTask(task, SSParamCentralMoment2, variance);
+     _ebodSSBasic(task, SSEstimateMean | SSEstimateCentralMoment2, SSMethodOnePass, NULL);
+     __eboSSDeleteTask(&task);
+
+   A task keeps pointers, never copies: all arrays and counts stay the caller's and may change between
+   calls. Every routine returns 0 or a negative SSStatus. */
+#pragma once
+#include <stdint.h>
+
+#include "zyn_threading.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+typedef struct SSTask SSTask;
+
+/* What a task holds. In brackets the status when an entry needs the parameter and the task has none;
+   every storage word answers -4044. (i) marks pointers to integers, which have 32 or 64 bits as the task
+   was told at its creation; all others lead to values of the task's type. */
+enum SSParamId {
+  SSParamDimension = 1,           /* (i) p, the number of variables [-4001] */
+  SSParamObservationCount = 2,    /* (i) n [-4002] */
+  SSParamObservations = 3,        /* p times n values [-4032] */
+  SSParamObservationStorage = 4,  /* (i) an SSStorage */
+  SSParamVariableIndices = 5,     /* (i) p entries: 0 leaves the variable's results as they are [-4004] */
+  SSParamWeights = 6,             /* one for each observation [-4005] */
+  SSParamMean = 7,                /* [-4006] */
+  SSParamRawMoment2 = 8,          /* [-4007] */
+  SSParamRawMoment3 = 9,          /* [-4008] */
+  SSParamRawMoment4 = 10,         /* [-4009] */
+  SSParamCentralMoment2 = 11,     /* the variance [-4010] */
+  SSParamCentralMoment3 = 12,     /* [-4011] */
+  SSParamCentralMoment4 = 13,     /* [-4012] */
+  SSParamKurtosis = 14,           /* [-4013] */
+  SSParamSkewness = 15,           /* [-4014] */
+  SSParamMinimum = 16,            /* [-4015] */
+  SSParamMaximum = 17,            /* [-4016] */
+  SSParamVariation = 18,          /* standard deviation by mean [-4017] */
+  SSParamCovariance = 19,         /* [-4018] */
+  SSParamCovarianceStorage = 20,  /* (i) an SSMatrixStorage */
+  SSParamCorrelation = 21,        /* with the variances on its diagonal [-4019] */
+  SSParamCorrelationStorage = 22, /* (i) */
+  SSParamWeightSums = 23,         /* sum of weights and of their squares; 0 starts afresh [-4020] */
+  SSParamQuantileOrderCount = 24, /* (i) [-4022] */
+  SSParamQuantileOrders = 25,     /* [-4021] */
+  SSParamQuantiles = 26,          /* [-4023] */
+  SSParamOrderStatistics = 27,    /* [-4024] */
+  SSParamGroupIndices = 28,       /* (i) group of each observation [-4038] */
+  SSParamPooledCovarianceStorage = 29, /* (i) */
+  SSParamPooledMean = 30,              /* [-4035] */
+  SSParamPooledCovariance = 31,        /* [-4034] */
+  SSParamGroupCovarianceIndices = 32,  /* (i) groups whose estimates are wanted [-4038] */
+  SSParamGroupMeans = 33,              /* [-4037] */
+  SSParamGroupCovarianceStorage = 34,  /* (i) */
+  SSParamGroupCovariances = 35,        /* [-4036] */
+  SSParamRobustCovarianceStorage = 36, /* (i) */
+  SSParamRobustParamCount = 37,        /* (i) [-4043] */
+  SSParamRobustParams = 38,            /* [-4042] */
+  SSParamRobustMean = 39,              /* [-4028] */
+  SSParamRobustCovariance = 40,        /* [-4027] */
+  SSParamOutlierParamCount = 41,       /* (i) [-4040] */
+  SSParamOutlierParams = 42,           /* [-4039] */
+  SSParamOutlierWeights = 43,          /* [-4041] */
+  SSParamOrderStatisticsStorage = 44,  /* (i) an SSStorage */
+  SSParamPartialCovIndices = 45,       /* (i) role of each variable [-4045] */
+  SSParamPartialCovariance = 46,       /* [-4046] */
+  SSParamPartialCovarianceStorage = 47,  /* (i) */
+  SSParamPartialCorrelation = 48,        /* [-4047] */
+  SSParamPartialCorrelationStorage = 49, /* (i) */
+  SSParamMissingValueParamCount = 50,    /* (i) [-4049] */
+  SSParamMissingValueParams = 51,        /* [-4048] */
+  SSParamInitialEstimateCount = 52,      /* (i) [-4052] */
+  SSParamInitialEstimates = 53,          /* [-4053] */
+  SSParamSimulatedSetCount = 54,         /* (i) [-4055] */
+  SSParamSimulatedSets = 55,             /* [-4054] */
+  SSParamEstimateCount = 56,             /* (i) [-4056] */
+  SSParamEstimates = 57,                 /* [-4057] */
+  SSParamPriorCount = 58,                /* (i) [-4061] */
+  SSParamPrior = 59,                     /* [-4062] */
+  SSParamParametrized = 60,              /* the parametrized correlation matrix [-4071] */
+  SSParamParametrizedStorage = 61,       /* (i) */
+  SSParamStreamQuantileParamCount = 62,  /* (i) 1 [-4066] */
+  SSParamStreamQuantileParams = 63,      /* the rank error allowed, by the number of observations [-4065] */
+  SSParamStreamQuantileOrderCount = 64,  /* (i) [-4069] */
+  SSParamStreamQuantileOrders = 65,      /* [-4068] */
+  SSParamStreamQuantiles = 66,           /* [-4070] */
+  SSParamRawSum1 = 67,                   /* [-4074] */
+  SSParamRawSum2 = 68,                   /* [-4075] */
+  SSParamRawSum3 = 69,                   /* [-4076] */
+  SSParamRawSum4 = 70,                   /* [-4077] */
+  SSParamCentralSum2 = 71,               /* [-4078] */
+  SSParamCentralSum3 = 72,               /* [-4079] */
+  SSParamCentralSum4 = 73,               /* [-4080] */
+  SSParamCrossProduct = 74,              /* of the deviations from the means [-4081] */
+  SSParamCrossProductStorage = 75,       /* (i) */
+  SSParamMedianAbsoluteDeviation = 76,   /* [-4082] */
+  SSParamMeanAbsoluteDeviation = 77,     /* [-4083] */
+  SSParamSortedObservations = 78,        /* [-4084] */
+  SSParamSortedObservationStorage = 79   /* (i) an SSStorage */
+};
+
+/* A matrix of observations. */
+enum SSStorage {
+  SSStorageRows = 0x10000,   /* variable after variable, each with all its observations */
+  SSStorageColumns = 0x20000 /* observation after observation */
+};
+/* A symmetric matrix. The packed ones hold the upper triangle. */
+enum SSMatrixStorage { SSMatrixFull = 0, SSMatrixPackedByColumns = 1, SSMatrixPackedByRows = 2 };
+
+enum SSStatus {
+  SSStatusOk = 0,
+  SSStatusBadParam = -3, /* no such parameter, or one of the other editor */
+  SSStatusNoMemory = -4000,
+  SSStatusBadDimension = -4001,
+  SSStatusBadObservationCount = -4002,
+  SSStatusBadStorage = -4003,
+  SSStatusBadIndices = -4004,
+  SSStatusBadMethod = -4029,
+  SSStatusNoTask = -4031,
+  SSStatusNoObservations = -4032,
+  SSStatusRankTooLow = -4033,
+  SSStatusNoStorage = -4044, /* also: sorting in place between different storages */
+  SSStatusIndicesInPlace = -4085,
+  SSStatusNoEigenvalues = -5040,
+  SSStatusNotPositive = -5041,
+  SSStatusNotInvertible = -5042
+};
+
+/* ---- The task ----
+
+   For each element type one set of names. The integers p, n and storage, and the arrays of indices, are
+   of 32 bits when integerWidth is 0, else of 64. */
+#define SS_TASK(type, T)                                                                                    \
+  int32_t __ebo##type##SSNewTask(SSTask** task, const void* p, const void* n, const void* storage,          \
+                                 const T* x, const T* weights, const void* indices, int32_t integerWidth);  \
+  int32_t __ebo##type##SSEditTask(SSTask* task, int64_t id, const T* values);                               \
+  /* The following set several parameters at once and pass over null ones. */                               \
+  int32_t __ebo##type##SSEditMoments(SSTask* task, T* mean, T* raw2, T* raw3, T* raw4, T* central2,         \
+                                     T* central3, T* central4);                                             \
+  int32_t __ebo##type##SSEditSums(SSTask* task, T* raw1, T* raw2, T* raw3, T* raw4, T* central2,            \
+                                  T* central3, T* central4);                                                \
+  int32_t __ebo##type##SSEditCovCor(SSTask* task, T* mean, T* covariance, const void* covarianceStorage,    \
+                                    T* correlation, const void* correlationStorage);                        \
+  int32_t __ebo##type##SSEditCP(SSTask* task, T* mean, T* rawSum1, T* crossProduct,                         \
+                                const void* crossProductStorage);                                           \
+  int32_t __ebo##type##SSEditPartialCovCor(                                                                 \
+      SSTask* task, const void* roles, const T* covariance, const void* covarianceStorage,                  \
+      const T* correlation, const void* correlationStorage, T* partialCovariance,                           \
+      const void* partialCovarianceStorage, T* partialCorrelation, const void* partialCorrelationStorage);  \
+  int32_t __ebo##type##SSEditQuantiles(SSTask* task, const void* orderCount, const T* orders, T* quantiles, \
+                                       T* orderStatistics, const void* orderStatisticsStorage);             \
+  int32_t __ebo##type##SSEditStreamQuantiles(SSTask* task, const void* orderCount, const T* orders,         \
+                                             T* quantiles, const void* paramCount, const T* params);        \
+  int32_t __ebo##type##SSEditPooledCovariance(SSTask* task, const void* groups, T* pooledMean,              \
+                                              T* pooledCovariance, const void* groupsWanted, T* groupMeans, \
+                                              T* groupCovariances);                                         \
+  int32_t __ebo##type##SSEditRCov(SSTask* task, const void* covarianceStorage, const void* paramCount,      \
+                                  const T* params, T* mean, T* covariance);                                 \
+  int32_t __ebo##type##SSEditOutDetect(SSTask* task, const void* paramCount, const T* params, T* weights);  \
+  int32_t __ebo##type##SSEditMissingVals(                                                                   \
+      SSTask* task, const void* paramCount, const T* params, const void* initialCount, const T* initial,    \
+      const void* priorCount, const T* prior, const void* setCount, T* sets, const void* estimateCount,     \
+      T* estimates);                                                                                        \
+  int32_t __ebo##type##SSEditMtxParametrz(SSTask* task, const T* correlation,                               \
+                                          const void* correlationStorage, T* parametrized,                  \
+                                          const void* parametrizedStorage);
+SS_TASK(d, double)
+SS_TASK(s, float)
+int32_t __eboiSSEditTask(SSTask* task, int64_t id, const void* integers);
+int32_t __eboSSDeleteTask(SSTask** task);
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif

@@ -1,0 +1,62 @@
+// For functions of two arguments: listed results with their statuses, and pairs of random bits.
+#pragma once
+#include <random>
+
+#include "tests/support/accuracy.hpp"
+#include "zyn_vecmath.h"
+
+template <class T>
+using Function2 = void (*)(int, const T*, const T*, T*);
+
+template <class T>
+struct Listed {
+  T x, y, result;
+  int status = 0;
+};
+
+// Each accuracy gives each result to the bit (any NaN will do for a NaN) and reports it under the
+// function's name if it has a status, once.
+template <class T>
+void expectListed(const std::string& name, const std::vector<Function2<T>>& accuracies,
+                  const std::vector<Listed<T>>& cases) {
+  static std::string reports;
+  const std::string prefix = sizeof(T) == 4 ? "vs" : "vd";
+  const auto before = _arqSetErrorCallBack([](VectorMathErrorContext* context) {
+    reports += context->name + std::to_string(context->status);
+    return 0;
+  });
+  for (const auto function : accuracies)
+    for (const auto& c : cases) {
+      T r = 7;
+      reports.clear();
+      function(1, &c.x, &c.y, &r);
+      EXPECT_TRUE(std::isnan(c.result) ? std::isnan(r) : bits(r) == bits(c.result))
+          << name << "(" << c.x << ", " << c.y << ") gave " << r << " in place of " << c.result;
+      EXPECT_EQ(reports, c.status == 0 ? "" : prefix + name + std::to_string(c.status))
+          << "(" << c.x << ", " << c.y << ")";
+    }
+  _arqSetErrorCallBack(before);
+}
+
+// Numbers of all exponents, infinities and quiet NaNs; a part of the pairs are neighbours, equal or
+// opposite, or hold a zero.
+template <class T>
+struct RandomPairs {
+  std::vector<T> x, y;
+  explicit RandomPairs(int count) {
+    std::mt19937_64 random(1);
+    const auto any = [&] {
+      const T value = std::bit_cast<T>(static_cast<Bits<T>>(random()));
+      return std::isnan(value) ? std::numeric_limits<T>::quiet_NaN() : value;
+    };
+    for (int i = 0; i < count / sweepDivisor; ++i) {
+      const T a = any();
+      const T related[] = {a, -a,    std::bit_cast<T>(bits(a) ^ 1),
+                           0, -T{0}, std::numeric_limits<T>::infinity()};
+      T b = i % 4 == 0 ? related[random() % 6] : any();
+      if (i % 8 == 1) b = std::ldexp(a, static_cast<int>(random() % 64) - 32) * T{0.7};
+      x.push_back(random() % 2 ? a : b);
+      y.push_back(bits(x.back()) == bits(a) ? b : a);
+    }
+  }
+};

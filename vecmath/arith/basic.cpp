@@ -1,0 +1,95 @@
+// Magnitude, square, reciprocal and exponent.
+#include <cmath>
+
+#include "vecmath/dispatch.hpp"
+
+namespace {
+
+template <class V>
+constexpr bool single = std::is_same_v<V, F32>;
+
+// |x| is x times 1 with the sign of x. It runs in the caller's own control state and reads no mode.
+template <class V>
+struct Abs : Kernel {
+  static constexpr Sse sse = Sse::masks;
+  static void eval(V x, V& y) {
+    const V one = V{} + 1;
+    y = x * (V)(((Integers<V>)x & (Integers<V>)-V{}) | (Integers<V>)one);
+  }
+};
+// With increments the sign is cleared, of NaNs too, and adding zero flushes what the mode wants flushed.
+template <class V>
+struct AbsStrided : Kernel {
+  static void eval(V x, V& y) { y = abs(x) + 0; }
+};
+
+template <class V>
+struct Sqr : Kernel {
+  static void eval(V x, V& y) { y = x * x; }
+};
+
+template <class V>
+struct Inv : Kernel {
+  using T = typename Lanes<V>::Element;
+  static constexpr const char* name = single<V> ? "vsInv" : "vdInv";
+
+  static auto eval(V x, V& y) {
+    y = 1 / x;
+    return x == 0;
+  }
+  static int special(T x, T& y) {
+    y = 1 / x;
+    return x == 0 ? singularity : noError;
+  }
+};
+// The processor's estimate, within 2^-11.4, where neither x nor 1/x is subnormal.
+struct InvEP : Inv<F32> {
+  static I32 eval(F32 x, F32& y) {
+    y = (F32)_mm_rcp_ps((__m128)x);
+    return outside(x, 0x1p-126f, 0x1.ffd002p125f);
+  }
+};
+
+// The exponent of the leading bit.
+template <class V>
+struct Logb : Kernel {
+  using T = typename Lanes<V>::Element;
+  static constexpr const char* name = single<V> ? "vsLogb" : "vdLogb";
+
+  static auto eval(V x, V& y) {
+    using Limits = std::numeric_limits<T>;
+    const Integers<V> exponent = ((Integers<V>)abs(x) >> (Limits::digits - 1)) - (Limits::max_exponent - 1);
+    if constexpr (single<V>)
+      y = (V)_mm_cvtepi32_ps((__m128i)exponent);
+    else
+      y = toDouble(exponent);
+    return outside(x, Limits::min(), Limits::infinity());
+  }
+  static int special(T x, T& y) {
+    if (x == 0) {
+      y = -1 / std::fabs(x);
+      return outsideDomain;
+    }
+    using U = std::conditional_t<single<V>, std::uint32_t, std::uint64_t>;
+    constexpr int lowest = std::numeric_limits<T>::min_exponent - std::numeric_limits<T>::digits;
+    y = std::fabs(x * 1);
+    if (std::isfinite(x)) y = static_cast<int>(std::bit_width(std::bit_cast<U>(y))) - 1 + lowest;
+    return noError;
+  }
+};
+
+template <class K>
+using AllSlots = Slots<K, K, K>;
+
+}  // namespace
+
+ARQ_TABLE(s, Abs, AllSlots<Abs<F32>>::unit(0.81f, 0.81f, 0.81f))
+ARQ_TABLE(s, AbsI, AllSlots<AbsStrided<F32>>::strided<zyn_arq_kernel_sAbs_ttab>(0.81f, 0.81f, 0.81f))
+ARQ_TABLE(d, Abs, AllSlots<Abs<F64>>::unit(1.41f, 1.41f, 1.41f))
+ARQ_TABLE(d, AbsI, AllSlots<AbsStrided<F64>>::strided<zyn_arq_kernel_dAbs_ttab>(1.41f, 1.41f, 1.41f))
+ARQ_EXPORT(s, Sqr, Sqr<F32>, Sqr<F32>, Sqr<F32>, 0.49f, 0.49f, 0.49f)
+ARQ_EXPORT(d, Sqr, Sqr<F64>, Sqr<F64>, Sqr<F64>, 0.71f, 0.71f, 0.71f)
+ARQ_EXPORT(s, Inv, Inv<F32>, Inv<F32>, InvEP, 1.153f, 1.153f, 0.964f)
+ARQ_EXPORT(d, Inv, Inv<F64>, Inv<F64>, Inv<F64>, 3.036f, 3.036f, 3.036f)
+ARQ_EXPORT(s, Logb, Logb<F32>, Logb<F32>, Logb<F32>, 1.469f, 1.469f, 1.469f)
+ARQ_EXPORT(d, Logb, Logb<F64>, Logb<F64>, Logb<F64>, 2.811f, 2.811f, 2.811f)

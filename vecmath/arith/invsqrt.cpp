@@ -1,0 +1,105 @@
+// 1/sqrt(x) from the processor's estimate y0 and its error.
+//
+//   float    HA  0.96 ulp   y0 cut to 9 digits, so that its square is exact; a series to the third power
+//            LA, EP  2.6 ulp   one Newton step
+//   double   HA  0.53 ulp   a series to the fourth power, x in two parts
+//            LA, EP  1.8 ulp   x in one part
+//
+// Zeros, subnormal and extreme arguments take y0 from a table and are right to the last digit but for
+// one in thousands.
+#include <cmath>
+
+#include "tables/arith.hpp"
+#include "vecmath/arith/rsqrt_seed.hpp"
+#include "vecmath/dispatch.hpp"
+
+namespace {
+
+double powerOf2(int k) { return std::bit_cast<double>(static_cast<std::uint64_t>(1023 + k) << 52); }
+
+// The leading digits that `splitter`, a power of two, leaves.
+double leading(double x, double splitter) {
+  const double scaled = x * splitter;
+  return scaled - (scaled - x);
+}
+
+// With x = 4^k m and m in [1, 4), for normal x.
+double inverseRoot(double x) {
+  const std::uint64_t bits = std::bit_cast<std::uint64_t>(x), fraction = bits << 12 >> 12;
+  const int exponent = static_cast<int>(bits >> 52) - 1023, odd = exponent & 1;
+  const double one = std::bit_cast<double>(fraction | 0x3FF0000000000000), m = odd ? one + one : one;
+
+  // The shifter leaves the nearest multiple of 1/32 in the lowest bits.
+  const double y0 = rsqrtSeeds[(std::bit_cast<std::uint64_t>(one + 0x1.000000000002p47) & 63) + 32 * odd];
+  const double square = y0 * y0, high = leading(m, 0x1p27), low = m - high;
+  const double error = 1 - high * square, e = error - low * square;
+  const double series =
+      horner(e, 0.37500000000000006, 0.3125000000002777, 0.273437499993323, 0.24609374072343038,
+             0.2255860271293048, 0.20955021595391707, 0.19612130511003417) *
+      e * e;
+  // y0 (1 + e/2 + series): y0 + y0 e/2 is summed with its rest, and e's lower digits join the series.
+  const double errorHigh = leading(error, 0x1p27), errorLow = error - errorHigh;
+  const double step = 0.5 * y0 * errorHigh, sum = y0 + step, rest = step + (y0 - sum);
+  return (y0 * (series - 0.5 * (low * square - errorLow)) + rest + sum) * powerOf2((odd - exponent) / 2);
+}
+
+template <class V>
+struct InvSqrt : Kernel {
+  using T = typename Lanes<V>::Element;
+  static constexpr const char* name = std::is_same_v<T, float> ? "vsInvSqrt" : "vdInvSqrt";
+
+  static int special(T x, T& y) {
+    if (x == 0) {
+      y = 1 / x;
+      return singularity;
+    }
+    if (!(std::isgreater(x, T{0}) && std::isless(x, std::numeric_limits<T>::infinity()))) {
+      y = 0 / sqrt(V{x})[0];
+      return std::isless(x, T{0}) ? outsideDomain : noError;
+    }
+    const double wide = x;
+    y = static_cast<T>(wide < 0x1p-1022 ? inverseRoot(wide * 0x1p60) * 0x1p30 : inverseRoot(wide));
+    return noError;
+  }
+};
+
+// Where x is larger, y0 * y0 may be subnormal and lost, so that these arguments count as special.
+constexpr float largestFloat = 0x1p125f;
+constexpr double largestDouble = 0x1p1021;
+
+struct InvSqrtFloatLA : InvSqrt<F32> {
+  static I32 eval(F32 x, F32& y) {
+    const F32 y0 = rsqrtEstimate(x);
+    y = ((x * y0) * y0 - 3.0f) * (-0.5f * y0);
+    return outsidePositive(x, 0x1p-126f, INFINITY);
+  }
+};
+struct InvSqrtFloatEP : InvSqrtFloatLA {};
+struct InvSqrtFloatHA : InvSqrt<F32> {
+  static I32 eval(F32 x, F32& y) {
+    const F32 y0 = (F32)((I32)rsqrtEstimate(x) & ~0x7FFF), d = (y0 * y0) * x - 1.0f;
+    y = y0 + (d * horner(d, -0.5f, 0.375f, -0.3125f)) * y0;
+    return outsidePositive(x, 0x1p-126f, largestFloat);
+  }
+};
+
+struct InvSqrtDouble : InvSqrt<F64> {
+  static I64 eval(F64 x, F64& y) {
+    const F64 y0 = rsqrtSeed(x), e = 1 - (y0 * y0) * x;
+    y = y0 * (e * rsqrtSeries(e) + 1);
+    return outsidePositive(x, 0x1p-1020, largestDouble);
+  }
+};
+struct InvSqrtDoubleHA : InvSqrt<F64> {
+  static I64 eval(F64 x, F64& y) {
+    const F64 y0 = rsqrtSeed(x), high = leading26(x), low = x - high, square = y0 * y0;
+    const F64 e = (1 - high * square) - square * low;
+    y = y0 + (e * rsqrtSeries(e)) * y0;
+    return outsidePositive(x, 0x1p-970, largestDouble);
+  }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, InvSqrt, InvSqrtFloatLA, InvSqrtFloatHA, InvSqrtFloatEP, 1.51f, 2.792f, 1.497f)
+ARQ_EXPORT(d, InvSqrt, InvSqrtDouble, InvSqrtDoubleHA, InvSqrtDouble, 11.261f, 12.762f, 11.261f)

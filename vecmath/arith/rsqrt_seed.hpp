@@ -1,0 +1,21 @@
+// 1/sqrt(x) for normal doubles: the processor's float estimate y0, and the series that corrects it.
+#pragma once
+#include "common/simd.hpp"
+
+// x = 4^k m with m in [1/2, 2); 1/sqrt(x) is 2^-k times the estimate for m, which reads the fraction cut to
+// a float's length. A power of two is put into the exponent as an integer.
+inline F64 rsqrtSeed(F64 x) {
+  typedef std::uint64_t U64 __attribute__((vector_size(16)));
+  const U64 bits = (U64)x;
+  const U64 reduced = ((bits >> 29) & 0x00FFFFFF) | 0x3F000000;
+  const F32 both = __builtin_shuffle((F32)reduced, I32{0, 2, 0, 2});
+  return (F64)((U64)widenLow(rsqrtEstimate(both)) + (511ull << 52) - (bits >> 53 << 52));
+}
+
+// ((1 - e)^(-1/2) - 1) / e, for e = 1 - x y0^2
+inline F64 rsqrtSeries(F64 e) {
+  return horner(e, 0.49999999999997785, 0.37500000000001366, 0.31250016501874495, 0.27343754675366555);
+}
+
+// The 26 leading digits, whose products with a float are exact.
+inline F64 leading26(F64 x) { return (F64)((I64)x & ~0x7FFFFFFLL); }

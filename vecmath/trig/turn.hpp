@@ -1,0 +1,98 @@
+// Arguments of any size, reduced by whole turns and points of the circle:
+//
+//   |x| = 2 pi (turns + point / points) + rest + restLow
+//
+// With x = m 2^k and an integer m, only those digits of 1/(2 pi) matter that meet m near the point of the
+// product: the ones before them give whole turns, the ones after them nothing that a result could show.
+// 96 digits serve a float and 192 a double, wherever its argument lies.
+//
+// Every bit pattern is accepted; infinities and NaNs give numbers without meaning.
+#pragma once
+#include "common/simd.hpp"
+#include "tables/trig.hpp"
+
+template <class V>
+struct Turn {
+  Integers<V> point;  // a row of the circle tables
+  V rest, restLow;
+};
+
+// 2 pi in two parts, the first short enough for exact products with the first part of a split number
+template <class V>
+struct TurnConstants;
+template <>
+struct TurnConstants<F32> {
+  using Unsigned = U32;
+  static constexpr int digits = 23, points = 256;
+  static constexpr std::uint32_t shortened = 0xFFFFF000;
+  static constexpr float twoPi = 0x1.921fb6p2f, twoPiHigh = 0x1.922p2f, twoPiLow = -0x1.2aeef4p-16f;
+};
+template <>
+struct TurnConstants<F64> {
+  using Unsigned = U64;
+  static constexpr int digits = 52, points = 512;
+  static constexpr std::uint64_t shortened = 0xFFFFFFFFF8000000;
+  static constexpr double twoPi = 0x1.921fb54442d18p2, twoPiHigh = 0x1.921fb54p2,
+                          twoPiLow = 0x1.10b4611a62633p-28;
+};
+
+// The fraction of |x| / (2 pi), as a number of two words. The digits of 1/(2 pi) are found by the byte;
+// the bits that are missing to it, up to seven, shift the significand.
+inline void turnFraction(F32 x, U32& high, U32& low) {
+  const I32 place = ((I32)x >> 23 & 0xFF) + 2, byte = 159 - (place >> 3);
+  const I32 scaled = ((I32)x & 0x7FFFFF) | ((place & 7) + 150) << 23;
+  const __m128i significand = _mm_cvttps_epi32((__m128)scaled);
+
+  const auto digits = [&](int lane) {
+    return _mm_loadu_si128((const __m128i*)((const char*)inverseTurn + unsigned(byte[lane])));
+  };
+  const auto product = [](__m128i first, __m128i second, __m128i m) {
+    const __m128i lower = _mm_unpacklo_epi64(first, second), upper = _mm_unpackhi_epi64(first, second);
+    return (U64)_mm_mul_epu32(_mm_srli_epi64(lower, 32), m) + ((U64)_mm_mul_epu32(upper, m) << 32) +
+           ((U64)_mm_mul_epu32(lower, m) >> 32);
+  };
+  const U32 a = (U32)product(digits(0), digits(1), _mm_unpacklo_epi32(significand, significand));
+  const U32 b = (U32)product(digits(2), digits(3), _mm_unpackhi_epi32(significand, significand));
+  high = __builtin_shuffle(a, b, U32{1, 3, 5, 7});
+  low = __builtin_shuffle(a, b, U32{0, 2, 4, 6});
+}
+inline void turnFraction(F64 x, U64& high, U64& low) {
+  for (int lane = 0; lane < 2; ++lane) {
+    const std::uint64_t bits = ((U64)x)[lane], place = (bits >> 52 & 0x7FF) + 5;
+    const std::uint64_t significand = ((bits & 0xFFFFFFFFFFFFF) | 0x10000000000000) << (place & 7);
+    std::uint64_t digits[3];
+    std::memcpy(digits, (const char*)inverseTurn + 263 - place / 8, sizeof digits);
+    using Wide = unsigned __int128;
+    const Wide fraction = Wide(digits[1]) * significand + (Wide(digits[2] * significand) << 64) +
+                          (Wide(digits[0]) * significand >> 64);
+    high[lane] = fraction >> 64;
+    low[lane] = fraction;
+  }
+}
+
+template <class V>
+Turn<V> reduceTurn(V x) {
+  using C = TurnConstants<V>;
+  using T = typename Lanes<V>::Element;
+  using U = typename C::Unsigned;
+  using Word = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
+  constexpr int digits = C::digits, word = 8 * sizeof(T);
+  constexpr Word field = (Word(1) << digits) - 1;
+  constexpr T last = T(1) / (Word(1) << digits), shifter = T(1.5) / (last * C::points);
+  // Digits under the bits of a power of two, which is then subtracted, become the number they stand for.
+  const auto number = [](U bits, T power) { return (V)(bits | std::bit_cast<Word>(power)); };
+
+  U high, low;
+  turnFraction(x, high, low);
+  const V first = number(high >> (word - digits), 1), nearest = first + shifter;
+  const V a = first - (nearest - shifter);
+  const V b = number(((high << (2 * digits - word)) & field) | low >> (2 * word - 2 * digits), last) - last;
+  const V c = number((low << (3 * digits - 2 * word)) & field, last * last) - last * last;
+
+  const V sum = a + b, rest = c + (b + (a - sum));
+  const V head = (V)((U)sum & C::shortened), tail = sum - head;
+  const V product = C::twoPiHigh * head;
+  const V error = (C::twoPiHigh * tail + head * C::twoPiLow) + (rest * C::twoPi + tail * C::twoPiLow);
+  const V angle = error + product;
+  return {(Integers<V>)nearest & (C::points - 1), angle, error + (product - angle)};
+}

@@ -1,0 +1,134 @@
+// Functions of two arguments whose results are never rounded, or only once (Fdim): the same kernel
+// serves all accuracies.
+//
+// The vector steps are right for numbers and infinities; lanes with a NaN are settled one by one.
+#include <cmath>
+#include <limits>
+
+#include "vecmath/dispatch.hpp"
+
+namespace {
+
+template <class V>
+constexpr bool isFloat = std::is_same_v<V, F32>;
+
+template <class V>
+struct CopySign : Kernel {
+  static void eval(V x, V y, V& r) { r = flipSign(abs(x), y); }
+};
+
+// The bit patterns of a sign count the numbers in order of magnitude: the neighbour is one away.
+template <class V>
+struct NextAfter : Kernel {
+  using T = typename Lanes<V>::Element;
+  using Limits = std::numeric_limits<T>;
+  static constexpr const char* name = isFloat<V> ? "vsNextAfter" : "vdNextAfter";
+
+  static auto eval(V x, V y, V& r) {
+    const auto size = (Integers<V>)abs(x), goal = (Integers<V>)abs(y),
+               change = (Integers<V>)x ^ (Integers<V>)y;
+    const Integers<V> towardsZero = (change < 0) | (size > goal);
+    r = flipSign((V)(size + ((towardsZero | 1) & (change != 0))), x);
+    const auto special = [](V v) { return outside(v, Limits::min(), Limits::infinity()); };
+    return special(x) | special(y) | special(r);
+  }
+
+  static int special(T x, T y, T& r) {
+    if (std::isunordered(x, y)) {
+      r = std::isnan(x) ? x + x : y + y;
+      return noError;
+    }
+    r = y;
+    if (x == y) return noError;
+    using Bits = std::conditional_t<isFloat<V>, std::int32_t, std::int64_t>;
+    const T size = std::fabs(x);
+    const bool away = std::signbit(x) == std::signbit(y) && size < std::fabs(y);
+    const Bits magnitude = std::bit_cast<Bits>(size);
+    if (magnitude == 0)
+      r = std::copysign(Limits::denorm_min(), y);
+    else
+      r = std::copysign(std::bit_cast<T>(magnitude + (away ? 1 : -1)), x);
+    if (std::isinf(r)) {
+      raise(opaque(Limits::max()) * Limits::max());
+      return overflow;
+    }
+    if (std::bit_cast<Bits>(std::fabs(r)) >= std::bit_cast<Bits>(Limits::min())) return noError;
+    raise(opaque(Limits::min()) * Limits::min());
+    return underflow;
+  }
+};
+
+template <class V>
+struct Fdim : Kernel {
+  using T = typename Lanes<V>::Element;
+  static constexpr const char* name = isFloat<V> ? "vsFdim" : "vdFdim";
+
+  static auto eval(V x, V y, V& r) {
+    r = (V)((Integers<V>)(x - y) & (y < x));
+    return unordered(x, y);
+  }
+  static int special(T x, T y, T& r) {
+    r = std::isnan(y) ? y * 1 : x * 1;
+    return noError;
+  }
+};
+
+// The larger, the smaller: a NaN counts as missing.
+template <class V>
+struct Selection : Kernel {
+  using T = typename Lanes<V>::Element;
+  static int special(T x, T y, T& r) {
+    r = std::isnan(x) ? y * 1 : x * 1;
+    return noError;
+  }
+};
+template <class V>
+struct Fmax : Selection<V> {
+  static constexpr const char* name = isFloat<V> ? "vsFmax" : "vdFmax";
+  static auto eval(V x, V y, V& r) {
+    r = max(x, y);
+    return unordered(x, y);
+  }
+};
+template <class V>
+struct Fmin : Selection<V> {
+  static constexpr const char* name = isFloat<V> ? "vsFmin" : "vdFmin";
+  static auto eval(V x, V y, V& r) {
+    r = min(x, y);
+    return unordered(x, y);
+  }
+};
+// By magnitude; of x and -x MaxMag takes the positive one, MinMag the negative one.
+template <class V>
+struct MaxMag : Selection<V> {
+  static constexpr const char* name = isFloat<V> ? "vsMaxMag" : "vdMaxMag";
+  static auto eval(V x, V y, V& r) {
+    r = max(select(abs(x) > abs(y), x, y), select(abs(x) < abs(y), y, x));
+    return unordered(x, y);
+  }
+};
+template <class V>
+struct MinMag : Selection<V> {
+  static constexpr const char* name = isFloat<V> ? "vsMinMag" : "vdMinMag";
+  static auto eval(V x, V y, V& r) {
+    r = min(select(abs(x) < abs(y), x, y), select(abs(x) > abs(y), y, x));
+    return unordered(x, y);
+  }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, CopySign, CopySign<F32>, CopySign<F32>, CopySign<F32>, 0.794f, 0.794f, 0.794f)
+ARQ_EXPORT(s, NextAfter, NextAfter<F32>, NextAfter<F32>, NextAfter<F32>, 3.542f, 3.542f, 3.542f)
+ARQ_EXPORT(s, Fdim, Fdim<F32>, Fdim<F32>, Fdim<F32>, 2.078f, 2.078f, 2.078f)
+ARQ_EXPORT(s, Fmax, Fmax<F32>, Fmax<F32>, Fmax<F32>, 1.451f, 1.451f, 1.451f)
+ARQ_EXPORT(s, Fmin, Fmin<F32>, Fmin<F32>, Fmin<F32>, 1.449f, 1.449f, 1.449f)
+ARQ_EXPORT(s, MaxMag, MaxMag<F32>, MaxMag<F32>, MaxMag<F32>, 3.066f, 3.066f, 3.066f)
+ARQ_EXPORT(s, MinMag, MinMag<F32>, MinMag<F32>, MinMag<F32>, 3.066f, 3.066f, 3.066f)
+ARQ_EXPORT(d, CopySign, CopySign<F64>, CopySign<F64>, CopySign<F64>, 2.401f, 2.401f, 2.401f)
+ARQ_EXPORT(d, NextAfter, NextAfter<F64>, NextAfter<F64>, NextAfter<F64>, 7.283f, 7.283f, 7.283f)
+ARQ_EXPORT(d, Fdim, Fdim<F64>, Fdim<F64>, Fdim<F64>, 4.312f, 4.312f, 4.312f)
+ARQ_EXPORT(d, Fmax, Fmax<F64>, Fmax<F64>, Fmax<F64>, 2.96f, 2.96f, 2.96f)
+ARQ_EXPORT(d, Fmin, Fmin<F64>, Fmin<F64>, Fmin<F64>, 2.96f, 2.96f, 2.96f)
+ARQ_EXPORT(d, MaxMag, MaxMag<F64>, MaxMag<F64>, MaxMag<F64>, 6.015f, 6.015f, 6.015f)
+ARQ_EXPORT(d, MinMag, MinMag<F64>, MinMag<F64>, MinMag<F64>, 6.017f, 6.017f, 6.017f)
