@@ -1,0 +1,261 @@
+/* Random numbers.
+
+   A stream runs one generator and holds its state. Distributions draw from it:
+
+     StreamHeader* stream;
+     const uint32_t seed = 42;
+     __eboNewStreamEx(&stream, BrngPhilox4x32x10, 1, &seed);
+     _ebodRngUniform(0, stream, 1000, r, 0.0, 1.0);
+     __eboDeleteStream(&stream);
+
+   A generator's sequence never changes, on no processor and in no version, and however a request is
+   split into calls the numbers stay the same. A stream serves one thread at a time. Every routine that
+   can fail returns 0 or a negative RngStatus. */
+#pragma once
+#include <stdint.h>
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+#pragma GCC visibility push(default)
+
+enum RngStatus {
+  RngStatusOk = 0,
+  RngStatusBadMethod = -2,
+  RngStatusBadArgument = -3,
+  RngStatusNoMemory = -4, /* also: the registry is full */
+  RngStatusNull = -5,
+  RngStatusBadGenerator = -1000,
+  RngStatusNoLeapfrog = -1002,
+  RngStatusNoSkipAhead = -1003,
+  RngStatusNoSkipAheadEx = -1004,
+  RngStatusBadStateSize = -1008,
+  RngStatusBadWordSize = -1009,
+  RngStatusBadSeedCount = -1010,
+  RngStatusBadBits = -1011,
+  RngStatusPeriodElapsed = -1012, /* a quasi-random sequence has 2^32 - 1 points */
+  RngStatusBadStreamCount = -1013,
+  RngStatusCannotClose = -1100,
+  RngStatusCannotOpen = -1101,
+  RngStatusCannotWrite = -1102,
+  RngStatusCannotRead = -1103,
+  RngStatusBadFile = -1110,
+  RngStatusBadRefill = -1120, /* the callback answered less than 0 or more than fits */
+  RngStatusNoRefill = -1121,  /* the callback answered 0 */
+  RngStatusWrongType = -1122, /* an abstract stream of another element type */
+  RngStatusNoRdrand = -1130,
+  RngStatusRdrandFailed = -1131,
+  RngStatusNoAes = -1140,
+  RngStatusBadMemoryImage = -1200,
+  RngStatusNotShared = -3000,
+  RngStatusSharedTableFull = -3001
+};
+
+/* ---- Streams ---- */
+
+/* A buffer that a distribution or a generator keeps with a stream. */
+typedef struct StreamChunk {
+  uint32_t key, size;
+  void* data;
+  struct StreamChunk* next;
+  uint64_t identity[2]; /* of data that streams share; zeros when this stream alone owns it */
+} StreamChunk;
+
+/* The generator's state follows the header. */
+typedef struct StreamHeader {
+  int32_t id;
+  uint8_t flag, second;
+  uint16_t reserved;
+  StreamChunk* chunks;
+} StreamHeader;
+
+/* Generators by id. Ids below 0x100000 are an older numbering of the first seven. */
+enum BrngId {
+  BrngMCG31M1 = 0x100000,
+  BrngR250 = 0x200000,
+  BrngMRG32K3A = 0x300000,
+  BrngMCG59 = 0x400000,
+  BrngWichmannHill = 0x500000, /* + 0 .. 272 */
+  BrngSobol = 0x600000,
+  BrngNiederreiter = 0x700000,
+  BrngMT19937 = 0x800000,
+  BrngMT2203 = 0x900000,   /* + 0 .. 6023 */
+  BrngIntegers = 0xA00000, /* the caller's own numbers: __eboiNewAbstractStream */
+  BrngDoubles = 0xB00000,
+  BrngFloats = 0xC00000,
+  BrngSFMT19937 = 0xD00000,
+  BrngHardware = 0xE00000,
+  BrngARS5 = 0xF00000,
+  BrngPhilox4x32x10 = 0x1000000
+};
+
+typedef struct BrngProperties BrngProperties;
+
+/* A new stream, seeded with n words. When only the seeding fails, *stream must still be deleted. */
+int32_t __eboNewStreamEx(StreamHeader** stream, int32_t id, int32_t n, const uint32_t* seeds);
+/* One without a state, for an id that __eboGetBrngBaseOffset has looked up. */
+int32_t __eboAllocateStream(StreamHeader** stream, const BrngProperties* registry, int32_t id, int32_t family,
+                            int32_t member);
+int32_t __eboDeleteStream(StreamHeader** stream);
+int32_t __eboCopyStream(StreamHeader** copy, const StreamHeader* stream);
+/* Both streams must run the same generator. */
+int32_t __eboCopyStreamState(StreamHeader* to, const StreamHeader* from);
+
+/* Of `streams` streams with one seed, the one number k gets elements k, k + streams, ... */
+int32_t __eboLeapfrogStream(StreamHeader* stream, int32_t k, int32_t streams);
+int32_t __eboSkipAheadStream(StreamHeader* stream, uint64_t count);
+/* The count in n words, the lowest first. */
+int32_t __eboSkipAheadStreamEx(StreamHeader* stream, int32_t n, const uint64_t* count);
+int32_t __eboGetStreamStateBrng(const StreamHeader* stream);
+
+/* A saved stream goes on where it stopped. A negative length: the name ends with a zero. The memory
+   must have room for __eboGetStreamSize bytes, and must hold a whole image when it is loaded. */
+int32_t __eboSaveStreamF(const StreamHeader* stream, const char* name, int32_t length);
+int32_t __eboLoadStreamF(StreamHeader** stream, const char* name, int32_t length);
+int32_t __eboSaveStreamM(const StreamHeader* stream, char* memory);
+int32_t __eboLoadStreamM(StreamHeader** stream, const char* memory);
+int32_t __eboGetStreamSize(const StreamHeader* stream);
+
+/* Streams of the caller's own numbers, in [a, b). The callback puts up to *space new ones into the
+   buffer of *size, from *start on and round its end, and answers how many; *wanted are needed now. */
+typedef int32_t (*iAbstractCallback)(StreamHeader* stream, int32_t* size, uint32_t* buffer, int32_t* wanted,
+                                     int32_t* space, int32_t* start);
+typedef int32_t (*dAbstractCallback)(StreamHeader* stream, int32_t* size, double* buffer, int32_t* wanted,
+                                     int32_t* space, int32_t* start);
+typedef int32_t (*sAbstractCallback)(StreamHeader* stream, int32_t* size, float* buffer, int32_t* wanted,
+                                     int32_t* space, int32_t* start);
+int32_t __eboiNewAbstractStream(StreamHeader** stream, int32_t n, uint32_t* buffer, iAbstractCallback refill);
+int32_t __ebodNewAbstractStream(StreamHeader** stream, int32_t n, double* buffer, double a, double b,
+                                dAbstractCallback refill);
+int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer, float a, float b,
+                                sAbstractCallback refill);
+
+/* ---- Distributions ---- */
+
+/* As a method: no number outside [a, b], not even by rounding. */
+#define RNG_ACCURATE_BIT 0x40000000
+
+/* Numbers of [a, b). */
+int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
+int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float b);
+
+/* ---- Generators ---- */
+
+/* How a generator is told to set its state. */
+enum InitStreamMethod {
+  InitStreamSeed = 0,       /* n seeds */
+  InitStreamLeapfrog = 1,   /* n streams, the stream's number */
+  InitStreamSkipAhead = 2,  /* one 64-bit count */
+  InitStreamSkipAheadEx = 3 /* a count of n 64-bit words */
+};
+
+struct BrngProperties {
+  int32_t stateSize; /* of the stream with its header, in bytes */
+  int32_t seedCount;
+  int32_t includesZero;
+  int32_t wordSize; /* of an integer, in bytes: 4, 8 or 16 */
+  int32_t bits;
+  int32_t (*initStream)(int32_t method, StreamHeader* stream, int32_t n, const uint32_t* params);
+  int32_t (*floats)(StreamHeader* stream, int32_t n, float* r, float a, float b);
+  int32_t (*doubles)(StreamHeader* stream, int32_t n, double* r, double a, double b);
+  int32_t (*integers)(StreamHeader* stream, int32_t n, void* r);
+};
+
+extern BrngProperties __RegBrngs[281];    /* by the older ids */
+extern BrngProperties __RegBrngsNew[512]; /* by (id >> 20) - 1; __eboGetNumRegBrngs() are in use */
+
+/* Adds a generator and returns its id. */
+int32_t __eboRegisterBrng(const BrngProperties* properties);
+int32_t __eboGetNumRegBrngs(void);
+int32_t __eboGetBrngProperties(int32_t id, BrngProperties* properties);
+/* The registry that an id belongs to, with its row there and the member of a family. */
+BrngProperties* __eboGetBrngBaseOffset(int32_t id, int32_t* family, int32_t* member);
+int32_t __eboIsBrngValid(const BrngProperties* registry, int32_t family, int32_t member);
+
+#define ZYN_BRNG(name)                                                                      \
+  int32_t __eboBRng##name##InitStream(int32_t method, StreamHeader* stream, int32_t n,      \
+                                      const uint32_t* params);                              \
+  int32_t __ebosBRng##name(StreamHeader* stream, int32_t n, float* r, float a, float b);    \
+  int32_t __ebodBRng##name(StreamHeader* stream, int32_t n, double* r, double a, double b); \
+  int32_t __eboiBRng##name(StreamHeader* stream, int32_t n, void* r);
+ZYN_BRNG(MCG31M1)
+ZYN_BRNG(R250)
+ZYN_BRNG(MRG32K3A)
+ZYN_BRNG(MCG59)
+ZYN_BRNG(WH)
+ZYN_BRNG(Sobol)
+ZYN_BRNG(Niederr)
+ZYN_BRNG(MT19937)
+ZYN_BRNG(MT2203)
+ZYN_BRNG(iAbstract)
+ZYN_BRNG(dAbstract)
+ZYN_BRNG(sAbstract)
+ZYN_BRNG(SFMT19937)
+ZYN_BRNG(TRNG)
+ZYN_BRNG(ARS5)
+ZYN_BRNG(PHILOX4X32X10)
+#undef ZYN_BRNG
+
+/* Whether the processor has the instructions that some generators need. */
+int64_t __eboCPUisRDRAND(void);
+int64_t __eboCPUisAES(void);
+int32_t __eboCPUisVAES(void);
+
+/* ---- Buffers that are kept with a stream: copied, saved, loaded and deleted with it ---- */
+
+/* Adds a buffer from the core library's allocator, which belongs to the stream from then on. */
+int32_t __eboAddChunk(StreamHeader* stream, uint32_t key, const uint64_t* identity, void* data,
+                      uint32_t size);
+/* The newest buffer with the key, or null. */
+void* __eboSearchChunk(const StreamHeader* stream, uint32_t key);
+int32_t __eboGetNumChunks(const StreamHeader* stream);
+void __eboDeleteChunksById(StreamHeader* stream, uint32_t key);
+void __eboDeleteChunks(StreamHeader* stream);
+int32_t __eboCopyChunks(StreamHeader* to, const StreamHeader* from);
+
+/* Read-only data that the buffers of several streams share, by identity. */
+typedef struct GlobRODataTableEntry {
+  uint64_t identity[2];
+  int32_t references;
+  void* data;
+} GlobRODataTableEntry;
+int32_t __eboFindGlobRODataTableEntry(GlobRODataTableEntry** entry, const uint64_t* identity);
+int32_t __eboCreateGlobRODataTableEntry(GlobRODataTableEntry** entry, const uint64_t* identity, void* data);
+void __eboRegisterGlobRODataReference(StreamChunk* chunk, const uint64_t* identity);
+void __eboUnregisterGlobRODataReference(const uint64_t* identity);
+int32_t __eboGenerateNewGlobalRODataTableEntryId(uint64_t* identity, void* data);
+
+/* ---- The arithmetic of long jumps ---- */
+
+uint32_t __eboiPowMod2P31M1(uint32_t a, uint64_t e); /* a^e mod 2^31 - 1 */
+uint64_t __eboiPowMod2P59(uint64_t a, uint64_t e);   /* a^e mod 2^59 */
+uint32_t __eboiPowMod(uint32_t a, uint64_t e, uint32_t m);
+
+/* v = (x[j-3], x[j-2], x[j-1]) of x[j] = coef[0] x[j-1] + coef[1] x[j-2] + coef[2] x[j-3] mod m becomes
+   the same vector k steps later. The two with a table have the matrices of 2^i steps in it. */
+void __eboiVect3PowMod(uint32_t* v, const uint32_t* coef, uint32_t m, uint64_t k);
+int32_t __eboiVect3PowArrayMod(uint32_t* v, const uint32_t* coef, uint32_t m, int32_t n, const uint64_t* k);
+void __eboiVect3PowArrayMod_M1(uint32_t* v, int32_t n, const uint64_t* k, const uint32_t (*table)[3][3]);
+void __eboiVect3PowArrayMod_M2(uint32_t* v, int32_t n, const uint64_t* k, const uint32_t (*table)[3][3]);
+
+/* x^count modulo the polynomial over GF(2) with the given exponents, into 4 * polyWords * 2 bytes. */
+int32_t __eboPolyRem(uint64_t count, int64_t degree, int32_t termCount, const uint32_t* terms,
+                     int32_t polyWords, uint64_t* remainder);
+
+/* Moves a generator that is linear over GF(2) ahead, by its own operations on states. */
+typedef void (*JumpClear)(void* state);
+typedef void (*JumpCombine)(void* to, const void* from, int32_t zero);
+typedef void (*JumpStep)(void* state);
+typedef void (*JumpFinish)(void* stream, const void* state, uint32_t carry);
+typedef int32_t (*JumpPrepare)(void* stream, uint64_t* count, uint32_t* carry);
+int32_t __ebo_SkipAheadHorner(void* stream, JumpClear clear, JumpCombine add, JumpCombine copy, JumpStep step,
+                              JumpFinish finish, JumpPrepare prepare, uint64_t count, int32_t polyWords,
+                              int32_t degree, int32_t stateBytes, int32_t termCount, const uint32_t* terms);
+int32_t __ebo_SkipAheadSWin(void* stream, JumpClear clear, JumpCombine add, JumpCombine copy, JumpStep step,
+                            JumpFinish finish, JumpPrepare prepare, uint64_t count, int32_t polyWords,
+                            int32_t degree, int32_t stateBytes, int32_t termCount, const uint32_t* terms);
+
+#pragma GCC visibility pop
+#ifdef __cplusplus
+}
+#endif

@@ -1,0 +1,133 @@
+// Multiplicative congruential generators: x becomes a x mod m, and the element before the step is the
+// output.
+//
+//   MCG31M1   m = 2^31 - 1, a = 1132489760
+//   MCG59     m = 2^59,     a = 13^13
+//
+// A run keeps a block of neighbouring elements and moves it on as a whole, by a power of a.
+#include "rng/brng/generator.hpp"
+
+namespace {
+
+struct Modulo2P31M1 {
+  using Element = std::uint32_t;
+  static constexpr Element modulus = 0x7FFFFFFF, firstMultiplier = 1132489760;
+  // Since 2^31 = 1, the upper half of the product is added to the lower.
+  static Element multiply(Element x, Element y) {
+    const std::uint64_t product = std::uint64_t{x} * y;
+    const Element sum = static_cast<Element>(product & modulus) + static_cast<Element>(product >> 31);
+    return std::min(sum, sum - modulus);
+  }
+  static Element seed(Words seeds) { return seeds.empty() ? 0 : seeds[0] % modulus; }
+};
+
+struct Modulo2P59 {
+  using Element = std::uint64_t;
+  static constexpr Element mask = 0x7FFFFFFFFFFFFFF, firstMultiplier = 302875106592253;
+  static Element multiply(Element x, Element y) { return x * y & mask; }
+  static Element seed(Words seeds) {
+    if (seeds.empty()) return 0;
+    return (seeds[0] | (seeds.size() > 1 ? Element{seeds[1]} << 32 : 0)) & mask;
+  }
+};
+
+template <class Ring>
+typename Ring::Element power(typename Ring::Element base, std::uint64_t exponent) {
+  typename Ring::Element result = 1;
+  for (; exponent != 0; exponent >>= 1) {
+    if (exponent & 1) result = Ring::multiply(result, base);
+    base = Ring::multiply(base, base);
+  }
+  return result;
+}
+
+template <class Ring>
+struct Congruential {
+  using Element = typename Ring::Element;
+  Element x, a;
+
+  void seed(Words seeds) {
+    x = std::max<Element>(Ring::seed(seeds), 1);
+    a = Ring::firstMultiplier;
+  }
+  void leapfrog(std::uint32_t k, std::int32_t streams) {
+    skipAhead(k);
+    a = power<Ring>(a, streams);
+  }
+  std::int32_t skipAhead(std::uint64_t count) {
+    x = Ring::multiply(x, power<Ring>(a, count));
+    return 0;
+  }
+
+  template <class Out>
+  void run(std::int64_t n, Out& out) {
+    constexpr int longest = 64;
+    Element block[longest] = {x}, step = a;  // step = a^length
+    int length = 1;
+    for (; length <= n && length < longest; length *= 2) {
+      for (int i = 0; i < length; ++i) block[length + i] = Ring::multiply(block[i], step);
+      step = Ring::multiply(step, step);
+    }
+    for (; n >= length; n -= length) {
+      out(block, length);
+      for (Element& element : block) element = Ring::multiply(element, step);
+    }
+    out(block, n);
+    x = block[n];
+  }
+};
+
+using Mcg31m1 = Congruential<Modulo2P31M1>;
+using Mcg59 = Congruential<Modulo2P59>;
+
+constexpr double unitMcg31m1 = 0x1.00000002p-31;  // the double nearest to 1/(2^31 - 1)
+constexpr double unitMcg59 = 0x1p-59;
+
+}  // namespace
+
+std::int32_t __eboBRngMCG31M1InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
+                                        const std::uint32_t* params) {
+  return initStream(state<Mcg31m1>(stream), method, n, params);
+}
+std::int32_t __ebodBRngMCG31M1(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
+  return fill(state<Mcg31m1>(stream), n, r, FromUnsigned<double>(a, b, unitMcg31m1));
+}
+std::int32_t __ebosBRngMCG31M1(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
+  return fill(state<Mcg31m1>(stream), n, r, FromUnsigned<double>(a, b, unitMcg31m1));
+}
+std::int32_t __eboiBRngMCG31M1(StreamHeader* stream, std::int32_t n, void* r) {
+  return fill(state<Mcg31m1>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
+}
+bool isSoundMCG31M1(const StreamHeader* stream) {
+  const Mcg31m1& s = state<Mcg31m1>(stream);
+  return s.x >= 1 && s.x < Modulo2P31M1::modulus && s.a < Modulo2P31M1::modulus;
+}
+
+std::int32_t __eboBRngMCG59InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
+                                      const std::uint32_t* params) {
+  return initStream(state<Mcg59>(stream), method, n, params);
+}
+std::int32_t __ebodBRngMCG59(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
+  return fill(state<Mcg59>(stream), n, r, FromUnsigned<double>(a, b, unitMcg59));
+}
+std::int32_t __ebosBRngMCG59(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
+  return fill(state<Mcg59>(stream), n, r, FromUnsigned<double>(a, b, unitMcg59));
+}
+std::int32_t __eboiBRngMCG59(StreamHeader* stream, std::int32_t n, void* r) {
+  return fill(state<Mcg59>(stream), n, static_cast<std::uint64_t*>(r), AsTheyAre());
+}
+bool isSoundMCG59(const StreamHeader* stream) {
+  const Mcg59& s = state<Mcg59>(stream);
+  return s.x >= 1 && s.x <= Modulo2P59::mask && s.a <= Modulo2P59::mask;
+}
+
+std::uint32_t __eboiPowMod2P31M1(std::uint32_t a, std::uint64_t e) { return power<Modulo2P31M1>(a, e); }
+std::uint64_t __eboiPowMod2P59(std::uint64_t a, std::uint64_t e) { return power<Modulo2P59>(a, e); }
+std::uint32_t __eboiPowMod(std::uint32_t a, std::uint64_t e, std::uint32_t m) {
+  std::uint64_t result = 1, base = a;
+  for (; e != 0; e >>= 1) {
+    if (e & 1) result = result * base % m;
+    base = base * base % m;
+  }
+  return static_cast<std::uint32_t>(result);
+}

@@ -1,0 +1,28 @@
+// Numbers of [a, b) straight from the stream's generator. The other distributions draw theirs here too.
+#include "rng/stream/stream.hpp"
+
+namespace {
+
+template <class T>
+std::int32_t uniform(std::int32_t method, StreamHeader* stream, std::int32_t n, T* r, T a, T b,
+                     auto routine) {
+  if (n <= 0) return 0;
+  const std::int32_t status = (Generator(stream->id).row().*routine)(stream, n, r, a, b);
+  if (status < 0 || !(method & RNG_ACCURATE_BIT)) return status;
+  for (std::int32_t i = 0; i < n; ++i) {
+    const T atLeastA = a > r[i] ? a : r[i];
+    r[i] = b < atLeastA ? b : atLeastA;
+  }
+  return status;
+}
+
+}  // namespace
+
+std::int32_t _ebodRngUniform(std::int32_t method, StreamHeader* stream, std::int32_t n, double* r, double a,
+                             double b) {
+  return uniform(method, stream, n, r, a, b, &BrngProperties::doubles);
+}
+std::int32_t _ebosRngUniform(std::int32_t method, StreamHeader* stream, std::int32_t n, float* r, float a,
+                             float b) {
+  return uniform(method, stream, n, r, a, b, &BrngProperties::floats);
+}

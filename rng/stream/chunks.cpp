@@ -1,0 +1,187 @@
+// Buffers that are kept with streams, and the table of the read-only data that several streams share.
+//
+// A buffer with an identity that stands in the table belongs to the table, which counts the buffers
+// that name it and frees the data after the last one. Every other buffer owns its data.
+#include <x86intrin.h>
+
+#include <atomic>
+#include <cstring>
+
+#include "common/memory.hpp"
+#include "rng/stream/stream.hpp"
+
+namespace {
+
+GlobRODataTableEntry entries[128];
+std::int32_t entryCount = 0;
+std::int32_t lockWord = 0;
+
+struct Lock {
+  Lock() {
+    while (std::atomic_ref(lockWord).exchange(1) != 0) {
+    }
+  }
+  ~Lock() { std::atomic_ref(lockWord).store(0, std::memory_order_release); }
+};
+
+bool isNone(const std::uint64_t* identity) { return identity[0] == 0 && identity[1] == 0; }
+
+// --- With the lock held ---
+
+GlobRODataTableEntry* find(const std::uint64_t* identity) {
+  for (std::int32_t i = 0; i < entryCount; ++i)
+    if (entries[i].identity[0] == identity[0] && entries[i].identity[1] == identity[1]) return &entries[i];
+  return nullptr;
+}
+
+GlobRODataTableEntry* append(const std::uint64_t* identity, void* data) {
+  if (entryCount == std::ssize(entries)) return nullptr;
+  entries[entryCount] = {{identity[0], identity[1]}, 1, data};
+  return &entries[entryCount++];
+}
+
+// Answers whether the identity stood in the table.
+bool dropReference(const std::uint64_t* identity) {
+  bool found = false;
+  for (std::int32_t i = 0; i < entryCount; ++i) {
+    GlobRODataTableEntry& entry = entries[i];
+    if (entry.identity[0] != identity[0] || entry.identity[1] != identity[1]) continue;
+    found = true;
+    if (--entry.references != 0) continue;
+    core::zyn_serv_deallocate(entry.data);
+    entry = entries[--entryCount];
+  }
+  return found;
+}
+
+// Names the chunk's data in the table, or takes the data that stands there under its identity.
+void share(StreamChunk& chunk) {
+  if (GlobRODataTableEntry* const entry = find(chunk.identity)) {
+    ++entry->references;
+    chunk.data = entry->data;
+  } else if (entryCount < std::ssize(entries) - 1) {
+    append(chunk.identity, chunk.data);
+  } else {
+    chunk.identity[0] = chunk.identity[1] = 0;
+  }
+}
+
+// --- The buffers of a stream ---
+
+bool isShared(const StreamChunk& chunk) {
+  if (isNone(chunk.identity)) return false;
+  const Lock lock;
+  return find(chunk.identity) != nullptr;
+}
+
+void release(StreamChunk* chunk) {
+  bool shared = false;
+  if (!isNone(chunk->identity)) {
+    const Lock lock;
+    shared = dropReference(chunk->identity);
+  }
+  if (!shared) core::zyn_serv_deallocate(chunk->data);
+  core::zyn_serv_deallocate(chunk);
+}
+
+}  // namespace
+
+std::int32_t __eboAddChunk(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity, void* data,
+                           std::uint32_t size) {
+  StreamChunk* const chunk = Buffer<StreamChunk>(1).release();
+  if (!chunk) return RngStatusNoMemory;
+  *chunk = {key, size, data, stream->chunks, {}};
+  if (identity && !isNone(identity)) {
+    std::memcpy(chunk->identity, identity, sizeof chunk->identity);
+    const Lock lock;
+    share(*chunk);
+  }
+  stream->chunks = chunk;
+  return 0;
+}
+
+void* __eboSearchChunk(const StreamHeader* stream, std::uint32_t key) {
+  for (const StreamChunk* chunk = stream->chunks; chunk; chunk = chunk->next)
+    if (chunk->key == key) return chunk->data;
+  return nullptr;
+}
+
+std::int32_t __eboGetNumChunks(const StreamHeader* stream) {
+  std::int32_t count = 0;
+  for (const StreamChunk* chunk = stream->chunks; chunk; chunk = chunk->next) ++count;
+  return count;
+}
+
+void __eboDeleteChunksById(StreamHeader* stream, std::uint32_t key) {
+  for (StreamChunk** link = &stream->chunks; StreamChunk* const chunk = *link;) {
+    if (chunk->key != key) {
+      link = &chunk->next;
+    } else {
+      *link = chunk->next;
+      release(chunk);
+    }
+  }
+}
+
+void __eboDeleteChunks(StreamHeader* stream) {
+  while (StreamChunk* const chunk = stream->chunks) {
+    stream->chunks = chunk->next;
+    release(chunk);
+  }
+}
+
+std::int32_t __eboCopyChunks(StreamHeader* to, const StreamHeader* from) {
+  for (const StreamChunk* chunk = from->chunks; chunk; chunk = chunk->next) {
+    const bool shared = isShared(*chunk);
+    Buffer<char> copy = shared ? Buffer<char>() : Buffer<char>(chunk->size);
+    if (copy) core::zyn_serv_memcpy_s(copy.data(), chunk->size, chunk->data, chunk->size);
+    void* const data = shared ? chunk->data : copy.data();
+    if ((!shared && !copy) || __eboAddChunk(to, chunk->key, chunk->identity, data, chunk->size) != 0) {
+      __eboDeleteChunks(to);
+      return RngStatusNoMemory;
+    }
+    copy.release();
+  }
+  return 0;
+}
+
+// --- The table by itself ---
+
+std::int32_t __eboFindGlobRODataTableEntry(GlobRODataTableEntry** entry, const std::uint64_t* identity) {
+  if (!identity || isNone(identity)) return RngStatusNotShared;
+  const Lock lock;
+  GlobRODataTableEntry* const found = find(identity);
+  if (!found) return RngStatusNotShared;
+  *entry = found;
+  return 0;
+}
+
+std::int32_t __eboCreateGlobRODataTableEntry(GlobRODataTableEntry** entry, const std::uint64_t* identity,
+                                             void* data) {
+  const Lock lock;
+  GlobRODataTableEntry* const made = append(identity, data);
+  if (!made) return RngStatusSharedTableFull;
+  *entry = made;
+  return 0;
+}
+
+void __eboRegisterGlobRODataReference(StreamChunk* chunk, const std::uint64_t* identity) {
+  const Lock lock;
+  if (GlobRODataTableEntry* const entry = find(identity)) {
+    ++entry->references;
+    chunk->data = entry->data;
+  }
+}
+
+void __eboUnregisterGlobRODataReference(const std::uint64_t* identity) {
+  const Lock lock;
+  dropReference(identity);
+}
+
+std::int32_t __eboGenerateNewGlobalRODataTableEntryId(std::uint64_t* identity, void* data) {
+  identity[1] = reinterpret_cast<std::uintptr_t>(data);
+  const Lock lock;
+  do identity[0] = __rdtsc();
+  while (find(identity));
+  return 0;
+}

@@ -1,0 +1,74 @@
+// The generators by id.
+#include <algorithm>
+#include <iterator>
+
+#include "rng/stream/stream.hpp"
+
+#define ROUTINES(name) __eboBRng##name##InitStream, __ebosBRng##name, __ebodBRng##name, __eboiBRng##name
+
+BrngProperties __RegBrngsNew[512] = {
+    {24, 1, 0, 4, 31, ROUTINES(MCG31M1)},
+    {},
+    {},
+    {32, 1, 0, 8, 59, ROUTINES(MCG59)},
+};
+
+BrngProperties __RegBrngs[281];
+
+namespace {
+
+enum OlderRow { wichmannHill = 4, sobol = 277, niederreiter = 278 };
+
+std::int32_t members[std::size(__RegBrngsNew)] = {1, 0, 0, 1};
+std::int32_t families = 16;
+
+const bool olderRegistryFilled = [] {
+  std::copy_n(__RegBrngsNew, wichmannHill, __RegBrngs);
+  std::fill(__RegBrngs + wichmannHill, __RegBrngs + sobol, __RegBrngsNew[4]);
+  std::copy_n(__RegBrngsNew + 5, 2, __RegBrngs + sobol);
+  return true;
+}();
+
+}  // namespace
+
+BrngProperties* __eboGetBrngBaseOffset(std::int32_t id, std::int32_t* family, std::int32_t* member) {
+  if (id >= 0x100000) {
+    *family = (id >> 20) - 1;
+    *member = id & 0xFFFFF;
+    return __RegBrngsNew;
+  }
+  const bool ofWichmannHill = id >= wichmannHill && id < sobol;
+  *family = ofWichmannHill ? +wichmannHill : id;
+  *member = ofWichmannHill ? id - wichmannHill : 0;
+  return __RegBrngs;
+}
+
+std::int32_t __eboIsBrngValid(const BrngProperties* registry, std::int32_t family, std::int32_t member) {
+  const bool valid = registry == __RegBrngs
+                         ? family >= 0 && family <= niederreiter
+                         : family >= 0 && family < families && member >= 0 && member < members[family];
+  return valid ? 0 : RngStatusBadGenerator;
+}
+
+std::int32_t __eboGetBrngProperties(std::int32_t id, BrngProperties* properties) {
+  const Generator generator(id);
+  if (!generator.valid()) return RngStatusBadGenerator;
+  *properties = generator.row();
+  return 0;
+}
+
+std::int32_t __eboGetNumRegBrngs() { return families; }
+
+std::int32_t __eboRegisterBrng(const BrngProperties* p) {
+  if (p->stateSize < std::int32_t{sizeof(StreamHeader)}) return RngStatusBadStateSize;
+  if (p->wordSize != 4 && p->wordSize != 8 && p->wordSize != 16) return RngStatusBadWordSize;
+  if (p->seedCount <= 0) return RngStatusBadSeedCount;
+  if (p->bits <= 0) return RngStatusBadBits;
+  if (!p->initStream || !p->floats || !p->doubles || !p->integers) return RngStatusNull;
+  if (families == std::ssize(__RegBrngsNew)) return RngStatusNoMemory;
+  __RegBrngsNew[families] = *p;
+  members[families] = 1;
+  return ++families << 20;
+}
+
+std::int32_t __eboGetStreamStateBrng(const StreamHeader* stream) { return stream->id; }

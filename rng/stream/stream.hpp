@@ -1,0 +1,30 @@
+// What generators and distributions know of a stream: the header, and behind it the generator's state.
+#pragma once
+#include <cstdint>
+
+#include "zyn_rng.h"
+
+static_assert(sizeof(StreamHeader) == 16);  // states count on it for their alignment
+
+template <class State>
+State& state(StreamHeader* stream) {
+  return *reinterpret_cast<State*>(stream + 1);
+}
+template <class State>
+const State& state(const StreamHeader* stream) {
+  return *reinterpret_cast<const State*>(stream + 1);
+}
+
+// What an id stands for: a row of a registry, and a member of that family.
+struct Generator {
+  std::int32_t family, member;
+  const BrngProperties* registry;
+
+  explicit Generator(std::int32_t id) : registry(__eboGetBrngBaseOffset(id, &family, &member)) {}
+  bool valid() const { return __eboIsBrngValid(registry, family, member) == 0; }
+  const BrngProperties& row() const { return registry[family]; }
+  std::int32_t stateBytes() const { return row().stateSize - std::int32_t{sizeof(StreamHeader)}; }
+  std::int32_t allocate(StreamHeader** stream, std::int32_t id) const {
+    return __eboAllocateStream(stream, registry, id, family, member);
+  }
+};
