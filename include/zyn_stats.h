@@ -181,6 +181,24 @@ SS_TASK(s, float)
 int32_t __eboiSSEditTask(SSTask* task, int64_t id, const void* integers);
 int32_t __eboSSDeleteTask(SSTask** task);
 
+/* ---- Utilities ----
+
+   None of them checks its arguments or looks at the accuracy and error modes of vector mathematics. */
+
+double __ebodFloor(double x);
+double __ebodSqrt(double x);
+double __ebodLn(double x); /* of positive finite numbers; 0 counts as the smallest of them */
+float __ebosLn(float x);
+
+/* The element of rank k, counted from 0; the array is reordered. */
+double __ebodQSortSelect(int64_t n, double* a, int64_t k);
+float __ebosQSortSelect(int64_t n, float* a, int64_t k);
+/* Ascending, in place. The second form sorts a[0], a[stride], a[2 * stride] and so on. */
+int32_t __ebodQSort(int64_t n, double* a);
+int32_t __ebosQSort(int64_t n, float* a);
+int32_t __ebodQSortStep(int64_t n, double* a, int64_t stride);
+int32_t __ebosQSortStep(int64_t n, float* a, int64_t stride);
+
 #pragma GCC visibility pop
 #ifdef __cplusplus
 }
