@@ -7,6 +7,7 @@
 #include <bit>
 #include <cstdint>
 #include <cstring>
+#include <type_traits>
 
 typedef float F32 __attribute__((vector_size(16)));
 typedef double F64 __attribute__((vector_size(16)));
@@ -48,6 +49,9 @@ struct Lanes<C64> {
   using Element = Complex<double>;
   static constexpr int count = 2;
 };
+
+template <class V>
+constexpr bool isFloat = std::is_same_v<typename Lanes<V>::Element, float>;
 
 // The sign bit of each lane, lane 0 lowest. A 32-bit mask serves doubles too: `signs((I64)mask)`.
 inline unsigned signs(I32 x) { return _mm_movemask_ps((__m128)x); }

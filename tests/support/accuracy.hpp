@@ -95,14 +95,13 @@ Worst<T> worstError(void (*function)(int, const T*, T*), const std::vector<T>& x
 // The same for two arguments, taken in pairs.
 template <class T, class F>
 Worst<T> worstError(void (*function)(int, const T*, const T*, T*), const std::vector<T>& a,
-                    const std::vector<T>& b, F exact) {
+                    const std::vector<T>& b, F exact, double (*errorOf)(T, const Real&) = ulpError<T>) {
   std::vector<T> r(a.size());
   function(static_cast<int>(a.size()), a.data(), b.data(), r.data());
   Worst<T> worst;
   for (std::size_t i = 0; i < a.size(); ++i) {
     const Real value = exact(Real(static_cast<double>(a[i])), Real(static_cast<double>(b[i])));
-    if (const double error = ulpError(r[i], value); !(error <= worst.error))
-      worst = {error, a[i], r[i], b[i]};
+    if (const double error = errorOf(r[i], value); !(error <= worst.error)) worst = {error, a[i], r[i], b[i]};
   }
   return worst;
 }

@@ -38,25 +38,40 @@ void expectListed(const std::string& name, const std::vector<Function2<T>>& accu
   _arqSetErrorCallBack(before);
 }
 
-// Numbers of all exponents, infinities and quiet NaNs; a part of the pairs are neighbours, equal or
-// opposite, or hold a zero.
 template <class T>
-struct RandomPairs {
+struct Pairs {
   std::vector<T> x, y;
-  explicit RandomPairs(int count) {
-    std::mt19937_64 random(1);
-    const auto any = [&] {
-      const T value = std::bit_cast<T>(static_cast<Bits<T>>(random()));
-      return std::isnan(value) ? std::numeric_limits<T>::quiet_NaN() : value;
-    };
-    for (int i = 0; i < count / sweepDivisor; ++i) {
-      const T a = any();
-      const T related[] = {a, -a,    std::bit_cast<T>(bits(a) ^ 1),
-                           0, -T{0}, std::numeric_limits<T>::infinity()};
-      T b = i % 4 == 0 ? related[random() % 6] : any();
-      if (i % 8 == 1) b = std::ldexp(a, static_cast<int>(random() % 64) - 32) * T{0.7};
-      x.push_back(random() % 2 ? a : b);
-      y.push_back(bits(x.back()) == bits(a) ? b : a);
-    }
-  }
 };
+// Numbers of all exponents, infinities and quiet NaNs; a part of the pairs are neighbours, equal or
+// opposite, close in size, or hold a zero.
+template <class T>
+Pairs<T> randomBits(int count) {
+  std::mt19937_64 random(1);
+  const auto any = [&] {
+    const T value = std::bit_cast<T>(static_cast<Bits<T>>(random()));
+    return std::isnan(value) ? std::numeric_limits<T>::quiet_NaN() : value;
+  };
+  Pairs<T> pairs;
+  for (int i = 0; i < count / sweepDivisor; ++i) {
+    const T a = any();
+    const T related[] = {a, -a, std::bit_cast<T>(bits(a) ^ 1), 0, -T{0}, std::numeric_limits<T>::infinity()};
+    T b = i % 4 == 0 ? related[random() % 6] : any();
+    if (i % 4 == 1) b = std::ldexp(a, static_cast<int>(random() % 64) - 32) * T{0.7};
+    const bool swap = random() % 2;
+    pairs.x.push_back(swap ? b : a);
+    pairs.y.push_back(swap ? a : b);
+  }
+  return pairs;
+}
+// Numbers from -size to size
+template <class T>
+Pairs<T> randomWithin(T size, int count) {
+  std::mt19937_64 random(1);
+  std::uniform_real_distribution<T> number(-size, size);
+  Pairs<T> pairs;
+  for (int i = 0; i < count / sweepDivisor; ++i) {
+    pairs.x.push_back(number(random));
+    pairs.y.push_back(number(random));
+  }
+  return pairs;
+}

@@ -7,7 +7,7 @@ enum Status { none, outsideDomain, singularity, overflow, underflow };
 // A million pairs against the C library. Which of +0 and -0 is the larger is a matter of its own.
 template <class T>
 void expectSame(const char* name, Function2<T> function, T (*expected)(T, T)) {
-  static const RandomPairs<T> pairs(1000000);
+  static const Pairs<T> pairs = randomBits<T>(1000000);
   const auto& [x, y] = pairs;
   std::vector<T> r(x.size());
   function(static_cast<int>(x.size()), x.data(), y.data(), r.data());

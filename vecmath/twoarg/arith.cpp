@@ -20,7 +20,7 @@ struct Mul : Kernel {
 template <class V>
 struct Div : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = std::is_same_v<T, float> ? "vsDiv" : "vdDiv";
+  static constexpr const char* name = isFloat<V> ? "vsDiv" : "vdDiv";
 
   static auto eval(V a, V b, V& r) {
     r = a / b;

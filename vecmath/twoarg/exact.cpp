@@ -10,9 +10,6 @@
 namespace {
 
 template <class V>
-constexpr bool isFloat = std::is_same_v<V, F32>;
-
-template <class V>
 struct CopySign : Kernel {
   static void eval(V x, V y, V& r) { r = flipSign(abs(x), y); }
 };

@@ -1,0 +1,82 @@
+// sqrt(x² + y²) for Hypot and for the magnitude of complex numbers.
+//
+// The processor's estimate y0 of 1/sqrt(S), S = x² + y², is corrected by multiplications and additions
+// alone: in floats by Newton's method for S y0, in doubles by the series of (1 + e)^(-1/2) with
+// e = S y0² - 1. Where the squares might overflow or vanish a lane is left to `hypotSpecial`.
+#pragma once
+#include <cmath>
+
+#include "common/simd.hpp"
+
+// x² + y² = high + low. The leading digits of both numbers are so few that the sum of their squares is
+// exact; a much smaller number has none.
+template <class V>
+void sumOfSquares(V x, V y, V& high, V& low) {
+  constexpr std::int64_t leading = isFloat<V> ? ~0x7FFFF : ~0x3FFFFFFFFFFF;
+  constexpr int muchSmaller = isFloat<V> ? 4 << 23 : 6 << 20;  // 2^-4, 2^-6
+  const V larger = max(abs(x), abs(y)), smaller = min(abs(y), abs(x));
+  const I32 gap = (I32)((U32)larger - (U32)smaller);
+  const V largeHead = (V)((Integers<V>)larger & leading);
+  const V smallHead = select((Integers<V>)(gap > muchSmaller), V{}, (V)((Integers<V>)smaller & leading));
+  const V smallTail = smaller - smallHead;
+  high = largeHead * largeHead + smallHead * smallHead;
+  low = ((larger - largeHead) * (larger + largeHead) + smaller * smallTail) + smallHead * smallTail;
+}
+
+inline I32 hypotHA(F32 x, F32 y, F32& r) {
+  F32 high, low;
+  sumOfSquares(x, y, high, low);
+  const F32 square = high + low, y0 = rsqrtEstimate(square);
+  F32 root = square * y0, half = 0.5f * y0;
+  const F32 halfError = 0.5f - root * half;
+  root += halfError * root;
+  half += halfError * half;
+  const F32 head = (F32)((I32)root & ~0x1FFF), tail = root - head;
+  r = root - half * ((((head * head - high) + head * tail) + tail * root) - low);
+  return outsidePositive(square, 0x1.6p-67f, 0x1.400002p66f);
+}
+inline I32 hypotLA(F32 x, F32 y, F32& r) {
+  const F32 square = x * x + y * y, y0 = rsqrtEstimate(square);
+  F32 root = square * y0, half = 0.5f * y0;
+  const F32 halfError = 0.5f - root * half;
+  root += halfError * root;
+  half += halfError * half;
+  r = root - half * (root * root - square);
+  return outsidePositive(square, 0x1.6p-67f, 0x1.400002p66f);
+}
+inline I32 hypotEP(F32 x, F32 y, F32& r) {
+  const F32 square = x * x + y * y;
+  const I32 outside = outsidePositive(square, 0x1p-126f, INFINITY);
+  r = square * (F32)((I32)rsqrtEstimate(square) & ~outside);  // zero times infinity would raise a flag
+  return outside;
+}
+
+inline F64 rsqrtEstimate(F64 x) { return widenLow(rsqrtEstimate((F32)_mm_cvtpd_ps((__m128d)x))); }
+inline I64 outsideHypot(F64 square) { return outsidePositive(square, 0x1p-67, 0x1.00001p66); }
+
+inline I64 hypotHA(F64 x, F64 y, F64& r) {
+  F64 high, low;
+  sumOfSquares(x, y, high, low);
+  const F64 square = high + low, y0 = rsqrtEstimate(square), y2 = y0 * y0;
+  const F64 e = (high * y2 - 1) + low * y2;
+  r = (square * ((e * horner(e, -0.5, 0.375, -0.3125, 0.2734375, -0.24609375)) * y0) + low * y0) + high * y0;
+  return outsideHypot(square);
+}
+inline I64 hypotLA(F64 x, F64 y, F64& r) {
+  const F64 square = x * x + y * y, y0 = rsqrtEstimate(square), e = (y0 * y0) * square - 1;
+  r = ((e * horner(e, -0.5, 0.375, -0.3125, 0.2734375)) * y0) * square + y0 * square;
+  return outsideHypot(square);
+}
+inline I64 hypotEP(F64 x, F64 y, F64& r) {
+  const F64 square = x * x + y * y, y0 = rsqrtEstimate(square), e = (y0 * y0) * square - 1;
+  r = ((e * horner(e, -0.5, 0.375)) * y0) * square + y0 * square;
+  return outsideHypot(square);
+}
+
+// One pair of any size; an infinity outweighs a NaN.
+inline int hypotSpecial(float x, float y, float& r) {
+  const double a = x, b = y;
+  r = std::isinf(x) || std::isinf(y) ? INFINITY : static_cast<float>(sqrt(F64{a * a + b * b})[0]);
+  return 0;
+}
+int hypotSpecial(double x, double y, double& r);
