@@ -6,7 +6,7 @@
 #pragma once
 #include <immintrin.h>
 
-extern "C" unsigned _arqGetMode();
+#include "frame/thread_state.hpp"
 
 enum class X87 { masks, precision53, precision64 };  // masks: whatever precision the caller has
 enum class Sse { byMode, noFlush, masks };           // masks: the caller's rounding and flushing too
@@ -45,7 +45,7 @@ class FpState {
   }
   static Field field(Sse sse) {
     if (sse == Sse::masks) return {masked, masked};
-    const bool flush = sse == Sse::byMode && (_arqGetMode() & 0x3C0000) == 0x280000;
+    const bool flush = sse == Sse::byMode && (vectorMathMode() & 0x3C0000) == 0x280000;
     return {0xFFC0, flush ? maskedFlushing : masked};
   }
 

@@ -72,6 +72,18 @@ inline void load(const Complex<double>* p, C64& v) {
   v = {__builtin_shuffle(a, b, I64{0, 2}), __builtin_shuffle(a, b, I64{1, 3})};
 }
 
+// element(lane) for each lane
+inline void gather(auto element, F32& v) { v = F32{element(0), element(1), element(2), element(3)}; }
+inline void gather(auto element, F64& v) { v = F64{element(0), element(1)}; }
+inline void gather(auto element, C32& v) {
+  const auto a = element(0), b = element(1), c = element(2), d = element(3);
+  v = {F32{a.re, b.re, c.re, d.re}, F32{a.im, b.im, c.im, d.im}};
+}
+inline void gather(auto element, C64& v) {
+  const auto a = element(0), b = element(1);
+  v = {F64{a.re, b.re}, F64{a.im, b.im}};
+}
+
 inline void store(float* p, F32 v) { std::memcpy(p, &v, sizeof v); }
 inline void store(double* p, F64 v) { std::memcpy(p, &v, sizeof v); }
 inline void store(Complex<float>* p, C32 v) {

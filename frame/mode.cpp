@@ -4,11 +4,9 @@
 
 #define EXPORT extern "C" __attribute__((visibility("default")))
 
-EXPORT unsigned _arqGetMode() {
-  VectorMathThreadState* state = threadState();
-  if (state->mode == 0) state->mode = 0x1A02;
-  return state->mode;
-}
+unsigned makeMode(VectorMathThreadState* state) { return state->mode = 0x1A02; }
+
+EXPORT unsigned _arqGetMode() { return vectorMathMode(); }
 EXPORT unsigned _arqSetMode(unsigned mode) {
   const unsigned before = _arqGetMode();
   unsigned after = before;
@@ -18,6 +16,7 @@ EXPORT unsigned _arqSetMode(unsigned mode) {
   return before;
 }
 EXPORT int _arqGetErrStatus() { return threadState()->status; }
+using VectorMathErrorCallback = int (*)(struct VectorMathErrorContext*);
 EXPORT VectorMathErrorCallback _arqSetErrorCallBack(VectorMathErrorCallback callback) {
   VectorMathThreadState* state = threadState();
   const VectorMathErrorCallback before = state->callback;

@@ -6,6 +6,7 @@
 #include "common/core_library.hpp"
 #include "common/simd.hpp"
 #include "frame/thread_state.hpp"
+#include "zyn_vecmath.h"
 static double re(double x) { return x; }
 static double im(double) { return 0; }
 template <class T>

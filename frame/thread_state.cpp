@@ -15,9 +15,7 @@ static bool processEnds;
 enum Reason { processDetach, processAttach, threadAttach, threadDetach };
 static int libraryLoadHandler(Reason reason, bool ending);
 
-// The slot is already cleared when this runs.
-static void threadEnds(void* record) {
-  slot.set(record);
+static void threadEnds(void*) {
   libraryLoadHandler(threadDetach, false);
 }
 
@@ -44,9 +42,7 @@ static bool ensureSlot() {
   return exists;
 }
 
-VectorMathThreadState* threadState() {
-  if (slot.exists())
-    if (void* record = slot.get()) return static_cast<VectorMathThreadState*>(record);
+VectorMathThreadState* makeThreadState() {
   // exit() runs this routine before the library's destructor, dlclose() after it; registered from here
   // because the routines registered while a program starts up run too late.
   static const int registered = std::atexit([] { processEnds = true; });

@@ -1,13 +1,26 @@
 // What vector math keeps for each thread.
 #pragma once
-#include "zyn_vecmath.h"
+#include "platform/thread_slot.hpp"
 
 struct VectorMathThreadState {
   unsigned mode;  // 0: not yet set, computed at the first reading
   int status;     // of the last reported error
-  VectorMathErrorCallback callback;
+  int (*callback)(struct VectorMathErrorContext*);
   const void* interfaceInput;  // the start of the caller's whole vector, from which indices count
 };
 
+extern "C" unsigned _arqGetMode();  // the same as vectorMathMode() below, for callers from outside
+
+VectorMathThreadState* makeThreadState();
+unsigned makeMode(VectorMathThreadState* state);
+
 // The calling thread's record; ends the process when there is no memory for one.
-VectorMathThreadState* threadState();
+inline VectorMathThreadState* threadState() {
+  void* const record = ThreadSlot::get();
+  return record ? static_cast<VectorMathThreadState*>(record) : makeThreadState();
+}
+// Every call of a kernel reads the mode.
+inline unsigned vectorMathMode() {
+  VectorMathThreadState* const state = threadState();
+  return state->mode != 0 ? state->mode : makeMode(state);
+}

@@ -61,73 +61,82 @@ class Call {
   Strided<const In> a[A];
   Strided<Out> r[R];
 
-  void run(int n) const {
+  [[gnu::always_inline]] void run(int n) const {
     if (n <= 0) return;
     const FpState state(K::x87, K::sse);
     const auto unit = [](const auto& v) { return v.increment == 1; };
-    const int whole = std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit) ? n - n % lanes : 0;
-    if (whole != 0) evaluate(0, whole, a, r);
-    if (whole != n) gather(whole, n);
+    const bool contiguous = std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
+    evaluate(n, contiguous ? n - n % lanes : 0);
   }
 
  private:
-  // Strided vectors and odd ends go through buffers, a piece at a time.
-  [[gnu::noinline]] void gather(int begin, int n) const {
-    constexpr int size = 128;
-    alignas(16) In x[A][size];
-    alignas(16) Out y[R][size];
-    Strided<const In> from[A];
-    Strided<Out> to[R];
-    for (int k = 0; k < A; ++k) from[k] = {x[k]};
-    for (int k = 0; k < R; ++k) to[k] = {y[k]};
-    for (int i = begin; i < n; i += size) {
-      const int count = std::min(n - i, size);
+  // The first `whole` elements are computed where they lie, in whole vectors. Strided ones and the odd
+  // ones at the end pass through buffers, a piece at a time.
+  //
+  // Never inlined, or arithmetic would move across the change of the control registers; what `eval`
+  // calls is always inlined, or every vector would pass through memory.
+  [[gnu::noinline, gnu::flatten]] void evaluate(int n, int whole) const {
+    constexpr int size = 64;
+    alignas(16) In arguments[A][size];
+    alignas(16) Out results[R][size];
+    const In* from[A];
+    Out* to[R];
+    for (int k = 0; k < A; ++k) from[k] = a[k].base;
+    for (int k = 0; k < R; ++k) to[k] = r[k].base;
+
+    for (int first = 0, count = whole;;) {
+      for (int i = 0; i < count; i += lanes) {
+        typename S::Argument x[A];
+        typename S::Result y[R];
+        for (int k = 0; k < A; ++k) load(from[k] + i, x[k]);
+        const auto eval = [&] { return S::call([this](auto&... p) { return kernel.eval(p...); }, x, y); };
+        if constexpr (std::is_void_v<decltype(eval())>) {
+          eval();
+        } else if (const unsigned flagged = signs(eval()); __builtin_expect(flagged != 0, 0)) {
+          In xs[A][lanes];
+          Out ys[R][lanes];
+          for (int k = 0; k < A; ++k) store(xs[k], x[k]);
+          for (int k = 0; k < R; ++k) store(ys[k], y[k]);
+          finish(flagged, first + i, n, xs, ys);
+          for (int k = 0; k < R; ++k) load(ys[k], y[k]);
+        }
+        for (int k = 0; k < R; ++k) store(to[k] + i, y[k]);
+      }
+      if (first >= whole) {
+        for (int k = 0; k < R; ++k)
+          for (int i = 0; i < count; ++i) r[k][first + i] = results[k][i];
+      }
+      first += count;
+      if (first >= n) return;
+      count = std::min(n - first, size);
       for (int k = 0; k < A; ++k) {
-        for (int j = 0; j < count; ++j) x[k][j] = a[k][i + j];
-        // Copies of the last element raise no exception flag that the caller's own would not.
-        for (int j = count; j % lanes != 0; ++j) x[k][j] = x[k][count - 1];
+        for (int i = 0; i < count; i += lanes) fetch(a[k], first + i, n, &arguments[k][i]);
+        from[k] = arguments[k];
       }
-      evaluate(i, count, from, to);
-      for (int j = 0; j < count; ++j)
-        for (int k = 0; k < R; ++k) r[k][i + j] = y[k][j];
+      for (int k = 0; k < R; ++k) to[k] = results[k];
     }
   }
 
-  // `from` and `to` are contiguous; `first` is the place of their first element in the caller's
-  // vectors. Never inlined, or arithmetic would move across the change of the control registers; what
-  // `eval` calls is always inlined, or every vector would pass through memory.
-  [[gnu::noinline, gnu::flatten]] void evaluate(int first, int count, const Strided<const In>* from,
-                                  const Strided<Out>* to) const {
-    const In* in[A];
-    Out* out[R];
-    for (int k = 0; k < A; ++k) in[k] = from[k].base;
-    for (int k = 0; k < R; ++k) out[k] = to[k].base;
-    for (int i = 0; i < count; i += lanes) {
-      typename S::Argument x[A];
-      typename S::Result y[R];
-      for (int k = 0; k < A; ++k) load(in[k] + i, x[k]);
-      const auto eval = [&] { return S::call([this](auto&... p) { return kernel.eval(p...); }, x, y); };
-      if constexpr (std::is_void_v<decltype(eval())>) {
-        eval();
-      } else if (const unsigned flagged = signs(eval()); __builtin_expect(flagged != 0, 0)) {
-        In xs[A][lanes];
-        Out ys[R][lanes];
-        for (int k = 0; k < A; ++k) store(xs[k], x[k]);
-        for (int k = 0; k < R; ++k) store(ys[k], y[k]);
-        const unsigned present = (1u << std::min(count - i, lanes)) - 1;
-        finish(flagged & present, first + i, xs, ys);
-        for (int k = 0; k < R; ++k) load(ys[k], y[k]);
-      }
-      for (int k = 0; k < R; ++k) store(out[k] + i, y[k]);
-    }
+  // One vector of elements, wherever they lie. Beyond the end come copies of the last element: they
+  // raise no exception flag that the caller's own elements would not.
+  static void fetch(Strided<const In> from, int i, int n, In* to) {
+    const In* const first = &from[i];
+    const int last = n - 1 - i;
+    typename S::Argument x;
+    if (last >= lanes - 1)
+      gather([&](int lane) { return first[lane * from.increment]; }, x);
+    else
+      gather([&](int lane) { return first[std::min(lane, last) * from.increment]; }, x);
+    store(to, x);
   }
 
-  // The flagged lanes one by one. A reported element is stored first and read back after, so that
-  // an error callback can see and replace it.
-  [[gnu::noinline, gnu::cold]] void finish(unsigned flagged, int first, const In (&x)[A][lanes],
+  // The flagged lanes one by one, as far as they belong to elements. A reported element is stored first
+  // and read back after, so that an error callback can see and replace it.
+  [[gnu::noinline, gnu::cold]] void finish(unsigned flagged, int first, int n, const In (&x)[A][lanes],
                                            Out (&y)[R][lanes]) const {
     for (; flagged != 0; flagged &= flagged - 1) {
       const int lane = std::countr_zero(flagged), i = first + lane;
+      if (i >= n) break;
       const Strided<const In> argument{&x[0][lane], lanes};
       const Strided<Out> result{&y[0][lane], lanes};
       const int status = S::call([this](auto&... p) { return kernel.special(p...); }, argument, result);
