@@ -123,6 +123,11 @@ inline F64 abs(F64 x) { return (F64)((I64)x & INT64_MAX); }
 // x, negated in the lanes where `sign` has its sign bit set
 inline F32 flipSign(F32 x, F32 sign) { return (F32)((I32)x ^ ((I32)sign & INT32_MIN)); }
 inline F64 flipSign(F64 x, F64 sign) { return (F64)((I64)x ^ ((I64)sign & INT64_MIN)); }
+// y, negated where x is negative; y must not be
+template <class V>
+V withSignOf(V x, V y) {
+  return (V)((Integers<V>)y | ((Integers<V>)x & (Integers<V>)-V{}));
+}
 
 inline F32 max(F32 a, F32 b) { return (F32)_mm_max_ps((__m128)a, (__m128)b); }  // a > b ? a : b
 inline F64 max(F64 a, F64 b) { return (F64)_mm_max_pd((__m128d)a, (__m128d)b); }
@@ -162,6 +167,7 @@ inline F64 widenHigh(F32 x) { return (F64)_mm_cvtps_pd(_mm_movehl_ps((__m128)x, 
 inline F32 narrow(F64 low, F64 high) {
   return (F32)_mm_movelh_ps(_mm_cvtpd_ps((__m128d)low), _mm_cvtpd_ps((__m128d)high));
 }
+inline F32 toFloat(I32 x) { return __builtin_convertvector(x, F32); }
 // Integers of less than 52 bits as doubles: the bits are read as the end of a large double's fraction.
 inline F64 toDouble(I64 x) {
   constexpr std::int64_t magic = 0x4338000000000000;  // 1.5 * 2^52
@@ -227,6 +233,17 @@ V horner(V x, T c0, T c1) {
 template <class V, class T, class... Rest>
 V horner(V x, T c0, T c1, Rest... rest) {
   return c0 + x * horner(x, c1, rest...);
+}
+
+// The same polynomial of odd degree by pairs of coefficients and x2 = x * x, which takes half as long to
+// arrive.
+template <class V, class T>
+V pairs(V x, V, T c0, T c1) {
+  return c0 + x * c1;
+}
+template <class V, class T, class... Rest>
+V pairs(V x, V x2, T c0, T c1, Rest... rest) {
+  return (c0 + x * c1) + x2 * pairs(x, x2, rest...);
 }
 
 // An estimate of 1/x in float. The processor's own estimate differs between makes; a division gives

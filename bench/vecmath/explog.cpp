@@ -40,3 +40,33 @@ BENCH(Exp10) {
   compareSlots<double>("double", zyn_arq_kernel_dExp10_ttab, -20, 20,
                        {{"libmvec", _ZGVbN2v_exp10}, {"SLEEF", SLEEF(exp10d2_u35sse4)}});
 }
+BENCH(Expm1) {
+  compareSlots<float>("float", zyn_arq_kernel_sExpm1_ttab, -2, 2,
+                      {{"libmvec", _ZGVbN4v_expm1f}, {"SLEEF", SLEEF(expm1f4_u10sse4)}});
+  compareSlots<double>("double", zyn_arq_kernel_dExpm1_ttab, -2, 2,
+                       {{"libmvec", _ZGVbN2v_expm1}, {"SLEEF", SLEEF(expm1d2_u10sse4)}});
+}
+BENCH(Ln) {
+  compareSlots<float>("float", zyn_arq_kernel_sLn_ttab, 0.1f, 100,
+                      {{"libmvec", _ZGVbN4v_logf}, {"SLEEF", SLEEF(logf4_u35sse4)}});
+  compareSlots<double>("double", zyn_arq_kernel_dLn_ttab, 0.1, 100,
+                       {{"libmvec", _ZGVbN2v_log}, {"SLEEF", SLEEF(logd2_u35sse4)}});
+}
+BENCH(Log10) {
+  compareSlots<float>("float", zyn_arq_kernel_sLog10_ttab, 0.1f, 100,
+                      {{"libmvec", _ZGVbN4v_log10f}, {"SLEEF", SLEEF(log10f4_u10sse4)}});
+  compareSlots<double>("double", zyn_arq_kernel_dLog10_ttab, 0.1, 100,
+                       {{"libmvec", _ZGVbN2v_log10}, {"SLEEF", SLEEF(log10d2_u10sse4)}});
+}
+BENCH(Log2) {
+  compareSlots<float>("float", zyn_arq_kernel_sLog2_ttab, 0.1f, 100,
+                      {{"libmvec", _ZGVbN4v_log2f}, {"SLEEF", SLEEF(log2f4_u35sse4)}});
+  compareSlots<double>("double", zyn_arq_kernel_dLog2_ttab, 0.1, 100,
+                       {{"libmvec", _ZGVbN2v_log2}, {"SLEEF", SLEEF(log2d2_u35sse4)}});
+}
+BENCH(Log1p) {
+  compareSlots<float>("float", zyn_arq_kernel_sLog1p_ttab, -0.9f, 10,
+                      {{"libmvec", _ZGVbN4v_log1pf}, {"SLEEF", SLEEF(log1pf4_u10sse4)}});
+  compareSlots<double>("double", zyn_arq_kernel_dLog1p_ttab, -0.9, 10,
+                       {{"libmvec", _ZGVbN2v_log1p}, {"SLEEF", SLEEF(log1pd2_u10sse4)}});
+}

@@ -17,3 +17,28 @@ TEST(Accuracy, Exponentials) {
        })
     check(s);
 }
+
+TEST(Accuracy, Logarithms) {
+  constexpr float smallFloat = 1e-45f, largeFloat = std::numeric_limits<float>::max();
+  constexpr double small = 5e-324, large = std::numeric_limits<double>::max();
+  for (const Sweep<float>& s : {
+           Sweep<float>{"Ln", ENTRIES_s(Ln), mpfr_log, smallFloat, largeFloat, 4.4, 0.99, 12.5},
+           {"Ln around 1", ENTRIES_s(Ln), mpfr_log, 0.5f, 2, 4.4, 0.99, 12.5},
+           {"Log10", ENTRIES_s(Log10), mpfr_log10, smallFloat, largeFloat, 2.5, 0.80, 13.8},
+           {"Log10 around 1", ENTRIES_s(Log10), mpfr_log10, 0.5f, 2, 2.5, 0.80, 13.8},
+           {"Log2", ENTRIES_s(Log2), mpfr_log2, smallFloat, largeFloat, 2.9, 0.75, 13.8},
+           {"Log2 around 1", ENTRIES_s(Log2), mpfr_log2, 0.5f, 2, 2.9, 0.75, 13.8},
+           {"Log1p", ENTRIES_s(Log1p), mpfr_log1p, -0.99999994f, largeFloat, 2.4, 0.67, 12.5},
+       })
+    check(s);
+  for (const Sweep<double>& s : {
+           Sweep<double>{"Ln", ENTRIES_d(Ln), mpfr_log, small, large, 1.8, 0.81, 21.3},
+           {"Ln around 1", ENTRIES_d(Ln), mpfr_log, 0.5, 2, 1.8, 0.81, 21.3},
+           {"Log10", ENTRIES_d(Log10), mpfr_log10, small, large, 2.3, 0.56, 50.8},
+           {"Log10 around 1", ENTRIES_d(Log10), mpfr_log10, 0.5, 2, 2.3, 0.56, 50.8},
+           {"Log2", ENTRIES_d(Log2), mpfr_log2, small, large, 2.3, 0.56, 31.2},
+           {"Log2 around 1", ENTRIES_d(Log2), mpfr_log2, 0.5, 2, 2.3, 0.56, 31.2},
+           {"Log1p", ENTRIES_d(Log1p), mpfr_log1p, -0.9999999999999999, large, 1.8, 0.77, 31.3},
+       })
+    check(s);
+}

@@ -1,4 +1,5 @@
 // Tables of the exponentials and logarithms.
+#include <cmath>
 #include <limits>
 
 #include "tools/tables/emit.hpp"
@@ -75,11 +76,41 @@ int main() {
   logarithms<float>("log10RowsFloat", 222, 127, 14, log10, 0.30103302f, -3.0243536e-6f);
   logarithms<float>("log2RowsFloat", 184, 127, 14, log2, 1, 0);
   logarithms<float>("log1pRowsFloat", 256, 127, 14, log, 0.69314575f, 1.4285906e-6f);
-  centredLogarithms("lnCentred", log);
-  centredLogarithms("log10Centred", log10);
-  centredLogarithms("log2Centred", log2);
+  centredLogarithms("lnColumn", log);
+  centredLogarithms("log10Column", log10);
+  centredLogarithms("log2Column", log2);
   shortReciprocals<double>("lnShort", 11, 42, log);
   shortReciprocals<double>("log10Short", 7, 42, log10, 0.43359375);
   shortReciprocals<float>("log10ShortFloat", 7, 18, log10, 111.17969f);
   shortReciprocals<float>("log1pShortFloat", 7, 18, log);
+
+  // The reciprocal r of 512/(512 + k) to 23 digits, and -ln r, or -ln(2 r) from the middle on
+  table<double, 2>("lnReciprocals", 513, [](int k, double(&row)[2]) {
+    const Real r = (Real(512) / (512 + k)).grid(23);
+    row[0] = r.toDouble();
+    row[1] = log(Real(k < 256 ? 1 : 0.5) / r).toDouble();
+  });
+  // Short reciprocals of 1 + (j + 1/2)/256 and what log2 makes of them
+  table<double, 3>("log2By256", 256, [](int j, double(&row)[3]) {
+    const Real r = (Real(512) / (512 + 2 * j + 1)).grid(11), value = log2(Real(1) / r);
+    const Real high = value.cut(20 - value.exponent());
+    row[0] = r.toDouble();
+    row[1] = high.toDouble();
+    row[2] = (value - high).toDouble();
+  });
+  // As shortReciprocals gives them, but for these upper parts, in units of 2^-16, which results rest on
+  static constexpr int upper[65] = {
+      0,     1488,  2904,  4344,  5708,  7092,  8496,  9818,  11160, 12414, 13740, 14976, 16228,
+      17497, 18727, 19917, 21121, 22283, 23459, 24589, 25734, 26831, 27941, 29002, 30138, 31160,
+      32257, 33302, 34292, 35360, 36372, 37326, 38359, 39334, 40319, 41242, 42176, 43118, 44070,
+      44956, 45927, 46832, 47669, 48590, 49444, 50382, 51172, 52049, 52934, 53746, 54564, 55390,
+      56223, 57064, 57826, 58681, 59457, 60240, 61028, 61736, 62537, 63256, 64070, 64800, 65536,
+  };
+  table<float, 3>("log2ShortFloat", 65, [](int j, float(&row)[3]) {
+    const Real r = (Real(64) / (64 + j)).grid(11), high = Real(upper[j]).times2(-16);
+    const double product = (r * 369.33008f).toDouble(), unit = product < 256 ? 0x1p-16 : 0x1p-15;
+    row[0] = static_cast<float>(std::round(product / unit) * unit);  // halves go up
+    row[1] = high.toFloat();
+    row[2] = (log2(Real(1) / r) - high).toFloat();
+  });
 }

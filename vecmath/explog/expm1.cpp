@@ -1,5 +1,6 @@
 // e^x - 1 = (S - 1) + S p, with S = 2^(k/N) for the integer k next to N x / ln 2, and p = e^r - 1 for what
-// is left of x. Where k is 0 this is p itself, so that small arguments keep all their digits.
+// is left of x. Where k is 0 this is p itself, so that small arguments keep all their digits. The results are
+// as negative as x; only zeros need to be told.
 //
 //   float   HA  0.56 ulp   N = 64, p of degree 3     double  HA  0.61 ulp   N = 128, degree 5
 //           LA  2.6 ulp    the same                          LA  2.7 ulp    the same
@@ -59,13 +60,6 @@ struct Double : Kernel {
   static constexpr double scaleEP = scale, stepEP = 0.0054152123481245725;
   static F64 tailEP(F64 r) { return (0.4999999999999767 + 0.166666666666658 * r) * (r * r); }
 };
-
-// The function is as negative as its argument; only zeros need to be told.
-template <class V>
-V withSignOf(V x, V y) {
-  using Integers = decltype(x < x);
-  return (V)((Integers)y | ((Integers)x & (Integers)(V{} - 0)));
-}
 
 template <class C>
 struct LA : C {

@@ -1,0 +1,136 @@
+// ln(1 + x) = ln s + ln(1 + z/s), with s the rounded sum 1 + x and z what it lacks. The results are as
+// negative as x; only zeros need to be told.
+//
+//   float   HA  0.61 ulp   ln s = k ln 2 + ln(256/R) + ln(m R / 256), with s = 2^k m; the last of degree 3
+//           LA  2.2 ulp    ln s = k ln 2 + ln m, the last of degree 9 in m - 1
+//           EP  2^-12.7    degree 5
+//   double  HA  0.70 ulp   ln s = k ln 2 + ln(1024/R) + ln(m R / 1024), the last of degree 5
+//           LA  1.6 ulp    the same with a table of one number a row
+//           EP  2^-31.5    degree 3
+#include "vecmath/dispatch.hpp"
+#include "vecmath/explog/log_parts.hpp"
+
+namespace {
+
+// 1 + x - s, for any s near 1 + x
+template <class V>
+V missing(V x, V s) {
+  const V one = V{} + 1;
+  return min(x, one) + (max(x, one) - s);
+}
+
+struct Log1pFloat : Kernel {
+  static constexpr char name[] = "vsLog1p";
+  static int special(float x, float& y) { return logSpecial(x + 1, y, ln); }
+  static float ln(float x) {
+    const Decomposed<float> d(x);
+    const auto& [reciprocal, rowHigh, rowLow] = log1pShortFloat[d.row()];
+    const float upper = d.upper(10), v = upper * reciprocal - 1, w = (d.m - upper) * reciprocal, u = v + w;
+    const float tail =
+        horner(u, -0.5f, 0.33333334f, -0.25f, 0.2f, -0.16666667f, 0.14287569f, -0.12502146f) * u * u;
+    // The sum of all parts, and what each of the additions loses.
+    const float k = d.exponent * 0.69314575f, high = k + rowHigh;
+    const float low = (rowHigh - (high - k)) + (d.exponent * 1.4286068e-6f + rowLow);
+    const float small = w + low, large = v + high, sum = large + small;
+    return sum + ((small - (sum - large)) + ((w - (small - low)) + tail));
+  }
+};
+
+struct Log1pFloatHA : Log1pFloat {
+  static I32 eval(F32 x, F32& y) {
+    // Without its last digits s times R is exact. Next to 0 it is so anyway.
+    const F32 whole = x + 1.0f, s = (F32)((I32)whole & (0xFFFFFF00 | (abs(x) < 0x1p-12f)));
+    const F32 m = significand(s, 0x1p-8f), e = exponentField(s);
+    const Reciprocal<F32> near(m, 1, 128);
+    const F32 scale = near.r * (F32)(0x7B000000 - ((I32)s & 0x7F800000));  // m R / s
+    const F32 v = m * near.r - 1.0f, w = missing(x, s) * scale, u = v + w;
+    F32 high, low;
+    lookup(log1pRowsFloat, near.row, high, low);
+    high += e * 0.69314575f;
+    low += e * 1.4285906e-6f;
+    const F32 sum = u + high, lost = u - (sum - high), tail = (-0.5000032f + 0.33333758f * u) * (u * u);
+    y = withSignOf(x, (((w - (u - v)) + tail) + (low + lost)) + sum);
+    return outsidePositive(whole, std::numeric_limits<float>::min(), 0x1.000002p118f);
+  }
+};
+
+struct Log1pFloatLA : Log1pFloat {
+  static I32 eval(F32 x, F32& y) {
+    return evaluate(x, y, 0.33333266f, -0.25004238f, 0.2000792f, -0.16472326f, 0.14042309f, -0.1512218f,
+                    0.13820238f);
+  }
+  static I32 evaluate(F32 x, F32& y, auto... coefficients) {
+    const F32 s = x + 1.0f;
+    const Centred m(s);
+    const F32 scale = (F32)(0x3F800000 - (m.k << 23)), f = scale * missing(x, s) + m.t;
+    y = withSignOf(x, (f + horner(f, -0.5f, coefficients...) * f * f) + toFloat(m.k) * 0.6931472f);
+    return outsidePositive(s, std::numeric_limits<float>::min(), 0x1p127f);
+  }
+};
+
+struct Log1pFloatEP : Log1pFloatLA {
+  static I32 eval(F32 x, F32& y) { return evaluate(x, y, 0.33289623f, -0.2674026f, 0.21988373f); }
+};
+
+struct Log1pDouble : Kernel {
+  static constexpr char name[] = "vdLog1p";
+  static int special(double x, double& y) { return logSpecial(x + 1, y, lnDouble); }
+  // Sums that are not in (0, 2^1013); the last doubles below that are left out too.
+  static I64 outside(F64 sum) {
+    constexpr std::uint64_t last = std::bit_cast<std::uint64_t>(8.77779851006591e304),
+                            wrap = std::uint64_t{1} << 63;
+    return (I64)((U64)sum - (1 + wrap)) > static_cast<std::int64_t>(last - 1 - wrap);
+  }
+  // u + v is m R / 1024 - 1 for the m
+  struct Reduced {
+    Reciprocal<F64> near;
+    F64 v, w;
+    Reduced(F64 x, F64 s)
+        : near(significand(s, 0x1p-10), 1, 512),
+          v(significand(s, 0x1p-10) * near.r - 1.0),
+          w(missing(x, s) * (near.r * (F64)(0x7F40000000000000 - ((I64)s & 0x7FF0000000000000)))) {}
+  };
+  static F64 shortened(F64 x) { return (F64)((I64)(x + 1.0) & (-1024 | (abs(x) < 0x1p-31))); }
+};
+
+struct Log1pDoubleHA : Log1pDouble {
+  static I64 eval(F64 x, F64& y) {
+    const F64 s = shortened(x), e = exponentField(s);
+    const Reduced r(x, s);
+    F64 high, low;
+    lookup(lnRows, r.near.row, high, low);
+    high += e * 0.6931471805582987;
+    low += e * 1.6465949582866463e-12;
+    const F64 u = r.v + r.w, sum = high + u, lost = u - (sum - high);
+    y = withSignOf(x, (lost + ((low + (r.w - (u - r.v))) + lnTail(u))) + sum);
+    return outside(x + 1.0);
+  }
+};
+
+struct Log1pDoubleLA : Log1pDouble {
+  static I64 eval(F64 x, F64& y) {
+    const F64 s = shortened(x);
+    const Reduced r(x, s);
+    const F64 u = r.v + r.w;
+    y = withSignOf(x, exponentAround1(s, 1024 / 724.5) * 0.6931471805599453 +
+                          (lookup(lnColumn, r.near.row) + (u + lnTail(u))));
+    return outside(x + 1.0);
+  }
+};
+
+struct Log1pDoubleEP : Log1pDouble {
+  static I64 eval(F64 x, F64& y) {
+    const F64 s = x + 1.0;
+    const Reduced r(x, s);
+    const F64 u = r.v + r.w;
+    y = withSignOf(
+        x, (exponentAround1(s, 1024 / 724.5) * 0.6931471805599453 + (lookup(lnColumn, r.near.row) + u)) +
+               lnShortTail(u));
+    return outside(x + 1.0);
+  }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, Log1p, Log1pFloatLA, Log1pFloatHA, Log1pFloatEP, 7.677f, 9.991f, 5.385f)
+ARQ_EXPORT(d, Log1p, Log1pDoubleLA, Log1pDoubleHA, Log1pDoubleEP, 26.303f, 29.559f, 22.23f)
