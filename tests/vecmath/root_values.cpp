@@ -1,43 +1,9 @@
 // Results that are known to the last bit, and what is reported with them.
-#include "tests/support/sweep.hpp"
+#include "tests/support/known.hpp"
 
 namespace {
 
-int reported;  // the status of the last report
-
-template <class T>
-struct Known {
-  const char* name;
-  void (*la)(int, const T*, T*);
-  void (*ha)(int, const T*, T*);
-  void (*ep)(int, const T*, T*);
-  T argument, result;
-  int status = 0;
-};
-
-// As the first of five elements and as the last, among arguments that need no care.
-template <class T>
-void check(const Known<T>& known) {
-  for (const auto function : {known.la, known.ha, known.ep})
-    for (const int place : {0, 4}) {
-      T x[5] = {1, 1, 1, 1, 1}, y[5];
-      x[place] = known.argument;
-      reported = 0;
-      function(5, x, y);
-      EXPECT_EQ(bits(y[place]), bits(known.result))
-          << known.name << " of " << known.argument << " gave " << y[place] << ", not " << known.result;
-      EXPECT_EQ(reported, known.status) << known.name << " of " << known.argument;
-    }
-}
-
-class RootValues : public testing::Test {
- protected:
-  void SetUp() override {
-    _arqSetMode(0x141000);  // subnormal numbers count, reports go to the callback
-    _arqSetErrorCallBack([](VectorMathErrorContext* context) { return reported = context->status; });
-  }
-};
-
+using RootValues = KnownResults;
 constexpr float infinity = INFINITY, smallest = 0x1p-149f, notANumber = NAN, invalid = -notANumber;
 
 }  // namespace
