@@ -14,16 +14,25 @@ enum class Sse { byMode, noFlush, masks };           // masks: the caller's roun
 class FpState {
  public:
   FpState(X87 x87, Sse sse) {
-    const Field c = field(x87), m = field(sse);
+    constexpr unsigned x87Masked = 0x3F, masked = 0x1F80, flushing = 0x8040;
+    // The bits that matter, and what they must be. For SSE, everything masked is also rounding to nearest.
+    const unsigned control = x87 == X87::masks ? x87Masked : 0xF00 | x87Masked;
+    const unsigned wantedControl = x87Masked | (x87 == X87::precision53   ? 0x200
+                                                : x87 == X87::precision64 ? 0x300
+                                                                          : 0);
+    const unsigned mxcsr = sse == Sse::masks ? masked : 0xFFC0;
+    const bool flush = sse == Sse::byMode && (vectorMathMode() & 0x3C0000) == 0x280000;
+    const unsigned wantedMxcsr = flush ? masked | flushing : masked;
+
     asm volatile("fnstcw %0" : "=m"(control_));
-    controlChanged_ = (control_ & c.mask) != c.value;
+    controlChanged_ = (control_ & control) != wantedControl;
     if (controlChanged_) {
-      const unsigned short wanted = (control_ & ~c.mask) | c.value;
-      asm volatile("fnclex\n\tfldcw %0" : : "m"(wanted));
+      const unsigned short next = (control_ & ~control) | wantedControl;
+      asm volatile("fnclex\n\tfldcw %0" : : "m"(next));
     }
     mxcsr_ = _mm_getcsr();
-    mxcsrChanged_ = (mxcsr_ & m.mask) != m.value;
-    if (mxcsrChanged_) _mm_setcsr((mxcsr_ & ~m.mask) | m.value);
+    mxcsrChanged_ = (mxcsr_ & mxcsr) != wantedMxcsr;
+    if (mxcsrChanged_) _mm_setcsr((mxcsr_ & ~mxcsr) | wantedMxcsr);
   }
   ~FpState() {
     if (controlChanged_) asm volatile("fldcw %0" : : "m"(control_));
@@ -34,20 +43,6 @@ class FpState {
 
  private:
   static constexpr unsigned exceptionFlags = 0x3F;
-  static constexpr unsigned masked = 0x1F80;          // every exception masked, rounding to nearest
-  static constexpr unsigned maskedFlushing = 0x9FC0;  // the same, results and arguments flushed to zero
-  struct Field {
-    unsigned mask, value;  // the bits that matter, and what they must be
-  };
-  static Field field(X87 x87) {
-    if (x87 == X87::masks) return {0x3F, 0x3F};
-    return {0xF3F, x87 == X87::precision53 ? 0x23Fu : 0x33Fu};
-  }
-  static Field field(Sse sse) {
-    if (sse == Sse::masks) return {masked, masked};
-    const bool flush = sse == Sse::byMode && (vectorMathMode() & 0x3C0000) == 0x280000;
-    return {0xFFC0, flush ? maskedFlushing : masked};
-  }
 
   unsigned mxcsr_;
   unsigned short control_;

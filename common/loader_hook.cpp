@@ -1,3 +1,4 @@
+// Loads the core library at the first call of one of its services.
 #include <dlfcn.h>
 
 #include <cstdio>
@@ -8,25 +9,35 @@
 
 namespace core {
 
-static void* open() {
+// The folder that holds this library, with its last slash; empty when it was found by a bare name.
+static std::string ModuleFolderPaths() {
   Dl_info self;
-  static constexpr char name[] = "zyn_core.1.so";
-  if (dladdr(reinterpret_cast<void*>(&open), &self) != 0) {
-    std::string path = self.dli_fname;
-    path.erase(path.rfind('/') + 1);
-    if (void* library = dlopen((path + name).c_str(), RTLD_NOW | RTLD_LOCAL)) return library;
-  }
-  return dlopen(name, RTLD_NOW | RTLD_LOCAL);
+  if (dladdr(reinterpret_cast<void*>(&ModuleFolderPaths), &self) == 0) return "";
+  std::string path = self.dli_fname;
+  path.erase(path.rfind('/') + 1);
+  return path;
 }
 
-void* find(const char* name) {
-  static void* const library = open();
-  void* const service = library ? dlsym(library, name) : nullptr;
-  if (!service) {
-    std::fprintf(stderr, "zyn_core.1.so: %s\n", library ? name : "not found");
-    std::_Exit(3);
-  }
-  return service;
+// A library that belongs to this one is taken from the same folder; null when it is not there.
+static void* DelayLoadHook(const char* name) {
+  return dlopen((ModuleFolderPaths() + name).c_str(), RTLD_NOW | RTLD_LOCAL);
+}
+
+static void* load(const char* name) {
+  void* const library = DelayLoadHook(name);
+  return library ? library : dlopen(name, RTLD_NOW | RTLD_LOCAL);
+}
+
+void* find(const char* service) {
+  static constexpr char name[] = "zyn_core.1.so";
+  static void* const library = load(name);
+  void* const address = library ? dlsym(library, service) : nullptr;
+  if (address) return address;
+  if (library)
+    std::fprintf(stderr, "%s has no service %s\n", name, service);
+  else
+    std::fprintf(stderr, "%s was not found: it belongs beside the library that needs it\n", name);
+  std::_Exit(3);
 }
 
 }  // namespace core

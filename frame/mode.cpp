@@ -1,27 +1,67 @@
-#include <initializer_list>
+// The services that set and read the calling thread's mode, error status, callback and interface
+// pointer, each under two names.
+#include <utility>
 
+#include "frame/environment.hpp"
 #include "frame/thread_state.hpp"
+#include "zyn_vecmath.h"
 
-#define EXPORT extern "C" __attribute__((visibility("default")))
+#pragma GCC visibility push(default)
 
-unsigned makeMode(VectorMathThreadState* state) { return state->mode = 0x1A02; }
+static constexpr unsigned accuracyField = 0xF, errorField = 0xFF00, flushField = 0x3C0000,
+                          trapField = 0xF000000;
+static constexpr unsigned highAccuracy = 2, lastAccuracy = 3, errorDefault = 0x1A00, callbackBit = 0x1000;
 
-EXPORT unsigned _arqGetMode() { return vectorMathMode(); }
-EXPORT unsigned _arqSetMode(unsigned mode) {
-  const unsigned before = _arqGetMode();
+unsigned makeMode(VectorMathThreadState* state) {
+  unsigned mode = modeFromEnvironment();
+  if ((mode & accuracyField) == 0) mode |= highAccuracy;
+  if ((mode & errorField) == 0) mode |= errorDefault;
+  return state->mode = mode;
+}
+
+unsigned _arqGetMode() { return vectorMathMode(); }
+[[gnu::alias("_arqGetMode")]] unsigned zyn_arq_kernel_GetMode();
+
+// A field of which no bit is given keeps its value, and so does an accuracy that does not exist.
+unsigned _arqSetMode(unsigned mode) {
+  const unsigned before = vectorMathMode();
+  if ((mode & accuracyField) > lastAccuracy) mode &= ~accuracyField;
   unsigned after = before;
-  for (const unsigned field : {0xFu, 0xFF00u, 0x3C0000u, 0xF000000u})
+  for (const unsigned field : {accuracyField, errorField, flushField, trapField})
     if (mode & field) after = (after & ~field) | (mode & field);
   threadState()->mode = after;
   return before;
 }
-EXPORT int _arqGetErrStatus() { return threadState()->status; }
-using VectorMathErrorCallback = int (*)(struct VectorMathErrorContext*);
-EXPORT VectorMathErrorCallback _arqSetErrorCallBack(VectorMathErrorCallback callback) {
-  VectorMathThreadState* state = threadState();
-  const VectorMathErrorCallback before = state->callback;
-  const unsigned mode = _arqGetMode();
-  state->callback = callback;
-  _arqSetMode(callback ? mode | 0x1000 : mode & ~0x1000u);
-  return before;
+[[gnu::alias("_arqSetMode")]] unsigned zyn_arq_kernel_SetMode(unsigned mode);
+
+// The slot of the dispatch tables that a mode asks for.
+int zyn_arq_kernel_GetTTableIndexM(int, unsigned mode) { return static_cast<int>(mode & accuracyField) - 1; }
+int zyn_arq_kernel_GetTTableIndex() { return zyn_arq_kernel_GetTTableIndexM(0, vectorMathMode()); }
+
+int _arqGetErrStatus() { return threadState()->status; }
+[[gnu::alias("_arqGetErrStatus")]] int zyn_arq_kernel_GetErrStatus();
+int _arqSetErrStatus(int status) { return std::exchange(threadState()->status, status); }
+[[gnu::alias("_arqSetErrStatus")]] int zyn_arq_kernel_SetErrStatus(int status);
+int _arqClearErrStatus() { return _arqSetErrStatus(0); }
+[[gnu::alias("_arqClearErrStatus")]] int zyn_arq_kernel_ClearErrStatus();
+
+VectorMathErrorCallback _arqGetErrorCallBack() { return threadState()->callback; }
+[[gnu::alias("_arqGetErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_GetErrorCallBack();
+VectorMathErrorCallback _arqSetErrorCallBack(VectorMathErrorCallback callback) {
+  const unsigned mode = vectorMathMode();
+  _arqSetMode(callback ? mode | callbackBit : mode & ~callbackBit);
+  return std::exchange(threadState()->callback, callback);
 }
+[[gnu::alias("_arqSetErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_SetErrorCallBack(
+    VectorMathErrorCallback callback);
+VectorMathErrorCallback _arqClearErrorCallBack() { return _arqSetErrorCallBack(nullptr); }
+[[gnu::alias("_arqClearErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_ClearErrorCallBack();
+
+const void* _arqSetInterfInputVectorPointer(const void* vector) {
+  return threadState()->interfaceInput = vector;
+}
+[[gnu::alias("_arqSetInterfInputVectorPointer")]] const void* zyn_arq_kernel_SetInterfInputVectorPointer(
+    const void* vector);
+
+// The processor level that this library is built for: SSE4.2.
+int dll_cpu_version() { return 5; }

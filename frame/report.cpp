@@ -7,75 +7,134 @@
 #include "common/simd.hpp"
 #include "frame/thread_state.hpp"
 #include "zyn_vecmath.h"
-static double re(double x) { return x; }
-static double im(double) { return 0; }
+
+namespace {
+
+constexpr unsigned errorField = 0xFF00;  // of the mode, and what its bits ask for
+constexpr unsigned onlyRecord = 0x100, setErrno = 0x200, print = 0x400, raiseException = 0x800,
+                   callBack = 0x1000, noReports = 0x2000, reactions = 0x2F00;
+
+// What follows from a status. An error callback may leave others in the context than kernels give.
+struct Reaction {
+  int error, message;
+  unsigned x87Flag;
+  bool values;  // printed after the message
+};
+Reaction reaction(int status) {
+  switch (status) {
+    case 1:
+      return {EDOM, 750, 0x01, true};
+    case 2:
+      return {ERANGE, 751, 0x04, true};
+    case 3:
+      return {ERANGE, 752, 0x08, true};
+    case 4:
+      return {ERANGE, 753, 0x10, true};
+    case 0:
+      return {0, 0, 0, false};
+    case -1:
+      return {EINVAL, 748, 0, false};
+    case -2:
+      return {EACCES, 749, 0, false};
+    default:
+      return {EFAULT, 754, 0, true};
+  }
+}
+
 template <class T>
-double re(Complex<T> x) {
-  return x.re;
+void widen(T x, double& re, double&) {
+  re = x;
 }
 template <class T>
-double im(Complex<T> x) {
-  return x.im;
+void widen(Complex<T> x, double& re, double& im) {
+  re = x.re;
+  im = x.im;
 }
 template <class T>
-void put(T& x, double r, double) {
-  x = static_cast<T>(r);
+void narrow(double re, double, T& x) {
+  x = static_cast<T>(re);
 }
 template <class T>
-void put(Complex<T>& x, double r, double i) {
-  x = {static_cast<T>(r), static_cast<T>(i)};
+void narrow(double re, double im, Complex<T>& x) {
+  x = {static_cast<T>(re), static_cast<T>(im)};
 }
-static void raiseX87(const VectorMathErrorContext& c) {
-  static constexpr unsigned char flag[] = {0, 1, 4, 8, 16};
+
+// The argument or result that a function with only one of them shows twice, or a zero, says nothing.
+bool tells(double second, double first) {
+  return std::memcmp(&second, &first, sizeof first) != 0 && second != 0;
+}
+
+void printReport(const VectorMathErrorContext& c, const Reaction& r) {
+  if (r.message == 0) return;
+  if (r.message == 748)
+    core::zyn_serv_print(1, r.message, 2, c.name, c.index);
+  else
+    core::zyn_serv_print(1, r.message, 1, c.name);
+  if (!r.values) return;
+  const bool argument = tells(c.argument2, c.argument1), result = tells(c.result2, c.result1);
+  int number = argument ? result ? 763 : 760 : result ? 757 : 755;
+  const auto line = [&](double value) { core::zyn_serv_print(1, number++, 2, c.index, value); };
+  line(c.argument1);
+  if (argument) line(c.argument2);
+  line(c.result1);
+  if (result) line(c.result2);
+}
+
+// Raises the flag in the x87 unit, which traps where the mode asks for it; all is masked afterwards.
+void raiseX87(unsigned flag, unsigned mode) {
   struct {
-    unsigned short control, r1, status, r2;
+    unsigned short control, gap1, status, gap2;
     unsigned rest[5];
-  } e, t;
-  const unsigned mode = _arqGetMode();
-  const unsigned f = c.status >= 1 && c.status <= 4 ? flag[c.status] : 0;
-  const unsigned u = (mode >> 24 & 1) | (mode >> 25 & 1) << 2 | (mode >> 26 & 1) << 3 | (mode >> 27 & 1) << 4;
-  asm volatile("fnstenv %0" : "=m"(e));
-  t = e;
-  t.control &= ~u;
-  t.status = (t.status & ~0x3F) | f;
-  asm volatile("fldenv %0" : : "m"(t));
-  asm volatile("fwait");
-  e.control |= 0x3F;
-  e.status |= f;
-  asm volatile("fldenv %0" : : "m"(e));
+  } before, raised;
+  const unsigned traps = mode >> 24;  // invalid, division by zero, overflow, underflow
+  const unsigned unmasked = (traps & 1) | (traps & 0xE) << 1;
+  asm volatile("fnstenv %0" : "=m"(before));
+  raised = before;
+  raised.control &= ~unmasked;
+  raised.status = (raised.status & ~0x3F) | flag;
+  before.control |= 0x3F;
+  before.status |= flag;
+  asm volatile("fldenv %0\n\tfldenv %1" : : "m"(raised), "m"(before));  // the second one traps
 }
+
+}  // namespace
+
 template <class T>
-void reportError(int status, int index, const char* name, Strided<const T> a1, Strided<const T> a2,
-                 Strided<T> r1, Strided<T> r2) {
-  const unsigned mode = _arqGetMode();
-  if ((mode & 0xFF00) == 0x2000) return;
-  VectorMathThreadState* s = threadState();
-  s->status = status;
-  if ((mode & 0xFF00) == 0x100) return;
-  VectorMathErrorContext c{};
+void reportError(int status, int index, const char* name, Strided<const T> argument1,
+                 Strided<const T> argument2, Strided<T> result1, Strided<T> result2) {
+  unsigned mode = vectorMathMode();
+  if ((mode & errorField) == noReports) return;
+  VectorMathThreadState* const state = threadState();
+  state->status = status;
+  if ((mode & errorField) == onlyRecord) return;
+
+  VectorMathErrorContext c = {};
   c.status = status;
-  c.index = index + (s->interfaceInput ? a1.base - static_cast<const T*>(s->interfaceInput) : 0);
+  c.index = index;
+  if (state->interfaceInput) c.index += argument1.base - static_cast<const T*>(state->interfaceInput);
   c.nameLength = strnlen(name, 47);
   std::memcpy(c.name, name, c.nameLength);
-  c.argument1 = re(a1[index]);
-  c.argument2 = re(a2[index]);
-  c.result1 = re(r1[index]);
-  c.result2 = re(r2[index]);
-  c.argument1Imaginary = im(a1[index]);
-  c.argument2Imaginary = im(a2[index]);
-  c.result1Imaginary = im(r1[index]);
-  c.result2Imaginary = im(r2[index]);
-  if ((mode & 0x1000) && s->callback && s->callback(&c) != 0) return;
-  if (mode & 0x2F00) {
-    const unsigned m = _arqGetMode();
-    if (m & 0x200) errno = c.status == 1 ? EDOM : ERANGE;
-    if (m & 0x400) core::zyn_serv_print(1, 749 + c.status, 1, c.name);
-    if (m & 0x800) raiseX87(c);
+  widen(argument1[index], c.argument1, c.argument1Imaginary);
+  widen(argument2[index], c.argument2, c.argument2Imaginary);
+  widen(result1[index], c.result1, c.result1Imaginary);
+  widen(result2[index], c.result2, c.result2Imaginary);
+  if ((mode & callBack) && state->callback && state->callback(&c) != 0) return;
+
+  if (mode & reactions) {
+    mode = vectorMathMode();  // the callback may have changed it
+    const Reaction r = reaction(c.status);
+    if (mode & setErrno) errno = r.error;
+    if (mode & print) printReport(c, r);
+    if (mode & raiseException) raiseX87(r.x87Flag, mode);
   }
-  put(r2[index], c.result2, c.result2Imaginary);
-  put(r1[index], c.result1, c.result1Imaginary);
+  narrow(c.result2, c.result2Imaginary, result2[index]);
+  narrow(c.result1, c.result1Imaginary, result1[index]);
 }
-#define INSTANCE(T)                                                                                \
+
+#define REPORT_ERROR(T)                                                                            \
   template void reportError(int, int, const char*, Strided<const T>, Strided<const T>, Strided<T>, \
                             Strided<T>);
-INSTANCE(float) INSTANCE(double) INSTANCE(Complex<float>) INSTANCE(Complex<double>)
+REPORT_ERROR(float)
+REPORT_ERROR(double)
+REPORT_ERROR(Complex<float>)
+REPORT_ERROR(Complex<double>)

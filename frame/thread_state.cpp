@@ -1,81 +1,74 @@
+// The life of the threads' records: they lie in a heap of the library's own, made when the library is
+// loaded or a thread first needs one, and freed when the thread ends or the library is unloaded.
 #include "frame/thread_state.hpp"
 
+#include <cstdint>
 #include <cstdlib>
 #include <new>
 
 #include "common/core_library.hpp"
 #include "platform/private_heap.hpp"
-#include "platform/thread_slot.hpp"
 
-static constinit ThreadSlot slot;
-static std::atomic<PrivateHeap*> heap;
-static int slotLock, heapLock;
-static bool processEnds;
+namespace {
 
-enum Reason { processDetach, processAttach, threadAttach, threadDetach };
-static int libraryLoadHandler(Reason reason, bool ending);
+constinit ThreadSlot slot;
+constinit std::atomic<PrivateHeap*> heap = nullptr;
+constinit std::int32_t slotLock = 0, heapLock = 0;  // locks of the core library
+constinit bool processEnds = false;
 
-static void threadEnds(void*) {
-  libraryLoadHandler(threadDetach, false);
+void freeRecord() {
+  if (!slot.get()) return;
+  heap.load()->release(slot.get());
+  slot.set(nullptr);
 }
 
-static VectorMathThreadState* makeRecord() {
-  if (!heap) {
-    core::zyn_serv_lock(&heapLock);
-    if (!heap) heap = new (std::nothrow) PrivateHeap;
-    core::zyn_serv_unlock(&heapLock);
-  }
-  if (!heap) return nullptr;
-  void* memory = heap.load()->allocate(sizeof(VectorMathThreadState));
-  if (!memory) return nullptr;
-  if (!slot.exists() || !slot.set(memory)) {
-    heap.load()->release(memory);
-    return nullptr;
-  }
-  return new (memory) VectorMathThreadState{};
-}
-
-static bool ensureSlot() {
+bool ensureSlot() {
   core::zyn_serv_lock(&slotLock);
-  const bool exists = slot.exists() || slot.create(threadEnds);
+  const bool exists = slot.exists() || slot.create([](void*) { freeRecord(); });
   core::zyn_serv_unlock(&slotLock);
   return exists;
 }
 
+bool ensureHeap() {
+  if (heap) return true;
+  core::zyn_serv_lock(&heapLock);
+  if (!heap) heap = new (std::nothrow) PrivateHeap;
+  core::zyn_serv_unlock(&heapLock);
+  return heap;
+}
+
+VectorMathThreadState* makeRecord() {
+  void* const memory = ensureHeap() ? heap.load()->allocate(sizeof(VectorMathThreadState)) : nullptr;
+  if (!memory) return nullptr;
+  if (slot.exists() && slot.set(memory)) return new (memory) VectorMathThreadState{};
+  heap.load()->release(memory);
+  return nullptr;
+}
+
+void printNoMemory() { core::zyn_serv_print(1, 773, 0); }
+
+// A library can't refuse to be loaded. What fails here is tried again at the first use.
+[[gnu::constructor]] void libraryLoaded() {
+  if (!ensureSlot() || !makeRecord()) printNoMemory();
+}
+
+// Nothing may be released while the process ends: other threads may still compute.
+[[gnu::destructor]] void libraryUnloaded() {
+  if (processEnds) return;
+  freeRecord();
+  if (slot.exists()) slot.destroy();
+  delete heap.exchange(nullptr);
+}
+
+}  // namespace
+
 VectorMathThreadState* makeThreadState() {
-  // exit() runs this routine before the library's destructor, dlclose() after it; registered from here
+  // exit() runs this routine before the library's destructor, dlclose() after it. It is registered here
   // because the routines registered while a program starts up run too late.
-  static const int registered = std::atexit([] { processEnds = true; });
-  (void)registered;
-  if (!slot.exists() && !ensureSlot()) core::zyn_serv_print(1, 773, 0);
-  if (auto* record = makeRecord()) return record;
-  core::zyn_serv_print(1, 773, 0);
+  [[maybe_unused]] static const int registered = std::atexit([] { processEnds = true; });
+  if (!slot.exists() && !ensureSlot()) printNoMemory();
+  if (VectorMathThreadState* const record = makeRecord()) return record;
+  printNoMemory();
   core::zyn_serv_exit(3);
   __builtin_unreachable();
 }
-
-static void freeRecord() {
-  if (!slot.exists()) return;
-  if (void* record = slot.get()) {
-    heap.load()->release(record);
-    slot.set(nullptr);
-  }
-}
-
-static int libraryLoadHandler(Reason reason, bool ending) {
-  if (reason == processAttach) {
-    if (!ensureSlot() || !makeRecord()) {
-      core::zyn_serv_print(1, 773, 0);
-      return 0;
-    }
-  } else if (reason == threadDetach) {
-    freeRecord();
-  } else if (reason == processDetach && !ending) {
-    freeRecord();
-    if (slot.exists()) slot.destroy();
-    delete heap.exchange(nullptr);
-  }
-  return 1;
-}
-[[gnu::constructor]] static void attach() { libraryLoadHandler(processAttach, false); }
-[[gnu::destructor]] static void detach() { libraryLoadHandler(processDetach, processEnds); }

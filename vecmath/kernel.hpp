@@ -63,9 +63,9 @@ class Call {
 
   [[gnu::always_inline]] void run(int n) const {
     if (n <= 0) return;
-    const FpState state(K::x87, K::sse);
     const auto unit = [](const auto& v) { return v.increment == 1; };
     const bool contiguous = std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
+    const FpState state(K::x87, K::sse);
     evaluate(n, contiguous ? n - n % lanes : 0);
   }
 
@@ -87,7 +87,7 @@ class Call {
     for (int first = 0, count = whole;;) {
       for (int i = 0; i < count; i += lanes) {
         typename S::Argument x[A];
-        typename S::Result y[R];
+        typename S::Result y[R] = {};
         for (int k = 0; k < A; ++k) load(from[k] + i, x[k]);
         const auto eval = [&] { return S::call([this](auto&... p) { return kernel.eval(p...); }, x, y); };
         if constexpr (std::is_void_v<decltype(eval())>) {
@@ -131,7 +131,8 @@ class Call {
   }
 
   // The flagged lanes one by one, as far as they belong to elements. A reported element is stored first
-  // and read back after, so that an error callback can see and replace it.
+  // and read back after, so that an error callback can see and replace it. Kernels without a name never
+  // report.
   [[gnu::noinline, gnu::cold]] void finish(unsigned flagged, int first, int n, const In (&x)[A][lanes],
                                            Out (&y)[R][lanes]) const {
     for (; flagged != 0; flagged &= flagged - 1) {
@@ -140,7 +141,7 @@ class Call {
       const Strided<const In> argument{&x[0][lane], lanes};
       const Strided<Out> result{&y[0][lane], lanes};
       const int status = S::call([this](auto&... p) { return kernel.special(p...); }, argument, result);
-      if constexpr (std::is_same_v<In, Out>) {
+      if constexpr (requires { K::name; }) {
         if (status == noError) continue;
         for (int k = 0; k < R; ++k) r[k][i] = result[k];
         reportError(status, i, K::name, a[0], a[A - 1], r[0], r[R - 1]);

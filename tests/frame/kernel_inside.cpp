@@ -1,0 +1,287 @@
+// The frame that all vector functions share, with one small kernel of each shape.
+#include <gtest/gtest.h>
+#include <sys/mman.h>
+
+#include <cfenv>
+#include <functional>
+#include <vector>
+
+#include "vecmath/dispatch.hpp"
+#include "zyn_vecmath.h"
+
+namespace {
+
+struct Halve : Kernel {  // status 1 for numbers below 0
+  static constexpr char name[] = "vsHalve";
+  static I32 eval(F32 x, F32& y) {
+    y = x * 0.5f;
+    return x < 0.0f;
+  }
+  static int special(float x, float& y) {
+    y = x * 0.5f;
+    return outsideDomain;
+  }
+};
+struct Less : Kernel {
+  static void eval(F64 x, F64 y, F64& r) { r = x - y; }
+};
+struct Split : Kernel {
+  static void eval(F32 x, F32& twice, F32& negative) {
+    twice = x + x;
+    negative = -x;
+  }
+};
+struct Scaled : Kernel {  // holds a scalar, and so brings its own functions
+  float scale;
+  void eval(F32 x, F32& y) const { y = x * scale; }
+  static void unit(int n, const float* a, float scale, float* r) {
+    Call<Scaled>{{{}, scale}, {{a}}, {{r}}}.run(n);
+  }
+  template <auto& table, int slot>
+  static void strided(int n, const float* a, int inca, float scale, float* r, int incr) {
+    if (inca == 1 && incr == 1) return table.slot[slot](n, a, scale, r);
+    Call<Scaled>{{{}, scale}, {{a, inca}}, {{r, incr}}}.run(n);
+  }
+};
+struct Turn : Kernel {
+  static void eval(F64 x, C64& y) { y = {x, -x}; }
+};
+struct Difference : Kernel {
+  static void eval(C32 x, F32& y) { y = x.re - x.im; }
+};
+struct Mixed : Kernel {
+  static void eval(C32 x, C32 y, C32& r) { r = {x.re - y.im, x.im - y.re}; }
+};
+struct Singly : Kernel {  // every element by scalar code
+  static I64 eval(F64, F64&) { return I64{-1, -1}; }
+  static int special(double x, double& y) {
+    y = x + 1;
+    return noError;
+  }
+};
+
+using CF = Complex<float>;
+using CD = Complex<double>;
+
+}  // namespace
+
+ARQ_EXPORT(s, TrialHalve, Halve, Halve, Halve, 1.0f, 2.0f, 3.0f)
+ARQ_EXPORT(d, TrialLess, Less, Less, Less, 1, 1, 1)
+ARQ_EXPORT(s, TrialSplit, Split, Split, Split, 1, 1, 1)
+ARQ_EXPORT(s, TrialScaled, Scaled, Scaled, Scaled, 1, 1, 1)
+ARQ_EXPORT(z, TrialTurn, Turn, Turn, Turn, 1, 1, 1)
+ARQ_EXPORT(c, TrialDifference, Difference, Difference, Difference, 1, 1, 1)
+ARQ_EXPORT(c, TrialMixed, Mixed, Mixed, Mixed, 1, 1, 1)
+ARQ_EXPORT(d, TrialSingly, Singly, Singly, Singly, 1, 1, 1)
+
+extern "C" {
+void _arqsTrialHalve(int, const float*, float*);
+void _arqsTrialHalve_21(int, const float*, float*);
+void _arqsTrialHalveI(int, const float*, int, float*, int);
+void _arqdTrialLessI(int, const double*, int, const double*, int, double*, int);
+void _arqsTrialSplitI(int, const float*, int, float*, int, float*, int);
+void _arqsTrialScaledI(int, const float*, int, float, float*, int);
+void _arqzTrialTurnI(int, const double*, int, CD*, int);
+void _arqcTrialDifferenceI(int, const CF*, int, float*, int);
+void _arqcTrialMixedI(int, const CF*, int, const CF*, int, CF*, int);
+void _arqdTrialSinglyI(int, const double*, int, double*, int);
+}
+
+namespace {
+
+bool operator==(auto x, auto y) requires requires { x.im; }
+{ return x.re == y.re && x.im == y.im; }
+template <class T>
+T number(int i) {
+  if constexpr (requires(T x) { x.im; })
+    return {i + 1.0f, 3.0f * i};
+  else
+    return static_cast<T>(i + 1);
+}
+
+// Runs call(n, a, inca, r, incr) for many lengths and increments and compares with `expected` element by
+// element; nothing else may be written.
+template <class In, class Out>
+void check(const std::function<void(int, const In*, int, Out*, int)>& call,
+           const std::function<Out(In)>& expected) {
+  constexpr int reach = 3 * 140;
+  std::vector<In> a(2 * reach);
+  for (int i = 0; i < 2 * reach; ++i) a[i] = number<In>(i);
+  const struct { int inca, incr; } increments[] = {{1, 1}, {1, 2}, {3, 1}, {-1, -1}, {-2, 3}, {0, 1}};
+  for (const auto [inca, incr] : increments)
+    for (const int n : {-3, 0, 1, 2, 3, 4, 5, 7, 8, 63, 64, 65, 130}) {
+      std::vector<Out> r(2 * reach, number<Out>(-100)), wanted = r;
+      for (int i = 0; i < n; ++i) wanted[reach + i * incr] = expected(a[reach + i * inca]);
+      call(n, &a[reach], inca, &r[reach], incr);
+      ASSERT_TRUE(std::equal(r.begin(), r.end(), wanted.begin(), [](auto x, auto y) { return x == y; }))
+          << "n " << n << ", increments " << inca << " and " << incr;
+    }
+}
+
+TEST(Frame, RealToReal) {
+  check<float, float>(_arqsTrialHalveI, [](float x) { return x * 0.5f; });
+}
+TEST(Frame, TwoArguments) {
+  check<double, double>([](int n, const double* a, int inca, double* r,
+                           int incr) { _arqdTrialLessI(n, a, inca, a + 1, inca, r, incr); },
+                        [](double) { return -1.0; });
+}
+TEST(Frame, TwoResults) {
+  std::vector<float> other(1000);
+  check<float, float>(
+      [&](int n, const float* a, int inca, float* r, int incr) {
+        _arqsTrialSplitI(n, a, inca, &other[500], incr, r, incr);
+        for (int i = 0; i < n; ++i) ASSERT_EQ(other[500 + i * incr], 2 * a[i * inca]);
+      },
+      [](float x) { return -x; });
+}
+TEST(Frame, ScalarBesideTheVector) {
+  check<float, float>(
+      [](int n, const float* a, int inca, float* r, int incr) { _arqsTrialScaledI(n, a, inca, 3, r, incr); },
+      [](float x) { return 3 * x; });
+}
+TEST(Frame, RealToComplex) {
+  check<double, CD>(_arqzTrialTurnI, [](double x) { return CD{x, -x}; });
+}
+TEST(Frame, ComplexToReal) {
+  check<CF, float>(_arqcTrialDifferenceI, [](CF x) { return x.re - x.im; });
+}
+TEST(Frame, TwoComplexArguments) {
+  check<CF, CF>(
+      [](int n, const CF* a, int inca, CF* r, int incr) { _arqcTrialMixedI(n, a, inca, a, inca, r, incr); },
+      [](CF x) {
+        return CF{x.re - x.im, x.im - x.re};
+      });
+}
+TEST(Frame, EveryLaneByScalarCode) {
+  check<double, double>(_arqdTrialSinglyI, [](double x) { return x + 1; });
+}
+
+TEST(Frame, InPlace) {
+  std::vector<float> x(301);
+  for (int i = 0; i < 301; ++i) x[i] = static_cast<float>(i);
+  _arqsTrialHalve(301, x.data(), x.data());
+  _arqsTrialHalveI(100, x.data(), 3, x.data(), 3);
+  for (int i = 0; i < 301; ++i) ASSERT_EQ(x[i], i % 3 == 0 && i < 300 ? i * 0.25f : i * 0.5f);
+}
+
+// Special elements in their order, none beyond the end; what the callback leaves in the result holds.
+TEST(Frame, ReportsAndReadsBack) {
+  static std::vector<VectorMathErrorContext> reports;
+  _arqSetErrorCallBack([](VectorMathErrorContext* context) {
+    reports.push_back(*context);
+    context->result1 *= 10;
+    return 0;
+  });
+  const float a[] = {1, -2, 3, -4, 5, 6, -7};
+  float r[14], s[7];
+  _arqsTrialHalveI(7, a, 1, r, 2);
+  _arqsTrialHalve(7, a, s);
+  _arqClearErrorCallBack();
+  ASSERT_EQ(reports.size(), 6u);
+  for (int i = 0; i < 6; ++i) {
+    const int index = std::array{1, 3, 6}[i % 3];
+    EXPECT_EQ(reports[i].index, index);
+    EXPECT_EQ(reports[i].argument1, a[index]);
+    EXPECT_EQ(reports[i].result1, a[index] / 2);
+    EXPECT_STREQ(reports[i].name, "vsHalve");
+  }
+  for (int i = 0; i < 7; ++i) {
+    EXPECT_EQ(s[i], a[i] < 0 ? a[i] * 5 : a[i] / 2);
+    EXPECT_EQ(r[2 * i], s[i]);
+  }
+}
+
+// Places beyond 2^31 elements, in address space that is hardly touched.
+TEST(Frame, LongSteps) {
+  constexpr long step = 0x60000000, size = (2 * step + 1) * sizeof(float);
+  void* const space =
+      mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (space == MAP_FAILED) GTEST_SKIP() << "no address space";
+  float* const x = static_cast<float*>(space);
+  x[2 * step] = 8;
+  _arqsTrialHalveI(3, x, step, x, step);
+  EXPECT_EQ(x[2 * step], 4);
+  munmap(space, size);
+}
+
+TEST(Frame, TablesDecideWhatRuns) {
+  static float seen;
+  auto* const kernel = zyn_arq_kernel_sTrialHalve_ttab.slot[0];
+  zyn_arq_kernel_sTrialHalve_ttab.slot[0] = [](int, const float* a, float*) { seen = *a; };
+  zyn_arq_kernel_sTrialHalve_ttab.slot[1] = [](int, const float* a, float*) { seen = -*a; };
+  const float x = 5;
+  float y = 0;
+  _arqsTrialHalve_21(1, &x, &y);
+  EXPECT_EQ(seen, 5);
+  _arqsTrialHalve(1, &x, &y);
+  EXPECT_EQ(seen, -5);
+  seen = 0;
+  _arqsTrialHalveI(1, &x, 1, &y, 1);  // a call with increments of 1 goes to the unit-stride table
+  EXPECT_EQ(seen, -5);
+  _arqsTrialHalveI(1, &x, 1, &y, 2);
+  EXPECT_EQ(y, 2.5f);
+  zyn_arq_kernel_sTrialHalve_ttab.slot[0] = zyn_arq_kernel_sTrialHalve_ttab.slot[1] = kernel;
+  EXPECT_EQ(zyn_arq_kernel_sTrialHalve_ttab.cost[2], 3);
+}
+
+struct Control {
+  unsigned mxcsr = _mm_getcsr();
+  unsigned short x87;
+  Control() { asm volatile("fnstcw %0" : "=m"(x87)); }
+};
+// What a kernel finds in the control registers.
+template <X87 x87State, Sse sseState>
+struct Spy : Kernel {
+  static constexpr X87 x87 = x87State;
+  static constexpr Sse sse = sseState;
+  static inline Control found;
+  static void eval(F32 x, F32& y) {
+    found = Control();
+    y = sqrt(x - 2.0f);
+  }
+  static Control run() {
+    const float x = 1;
+    float y;
+    Call<Spy>{{}, {{&x}}, {{&y}}}.run(1);
+    return found;
+  }
+};
+
+TEST(Frame, ControlState) {
+  constexpr unsigned flags = 0x3F, roundingDown = 0x2000, flushing = 0x8040, inexact = 0x20, invalid = 1;
+  constexpr unsigned callersMxcsr = roundingDown | 0x40 | inexact;  // no exception masked
+  constexpr unsigned short callersX87 = 0x0C40;                     // 24 bits, truncating, nothing masked
+  const Control before;
+  const auto run = [&](Control (*spy)(), unsigned mode) {
+    _arqSetMode(mode);
+    asm volatile("fldcw %0" : : "m"(callersX87));
+    _mm_setcsr(callersMxcsr);
+    const Control inside = spy();
+    const Control after;
+    _mm_setcsr(before.mxcsr);
+    asm volatile("fldcw %0" : : "m"(before.x87));
+    EXPECT_EQ(after.mxcsr, callersMxcsr | invalid);  // the exception of the root shows
+    EXPECT_EQ(after.x87, callersX87);
+    return inside;
+  };
+  const unsigned flushOn = 0x280000, flushOff = 0x140000;
+  const struct {
+    Control (*spy)();
+    unsigned mode, mxcsr;
+    unsigned short x87;
+  } cases[] = {
+      {Spy<X87::masks, Sse::byMode>::run, flushOff, 0x1F80, 0x0C7F},
+      {Spy<X87::masks, Sse::byMode>::run, flushOn, 0x1F80 | flushing, 0x0C7F},
+      {Spy<X87::precision53, Sse::noFlush>::run, flushOn, 0x1F80, 0x027F},
+      {Spy<X87::precision64, Sse::masks>::run, flushOn, 0x1F80 | roundingDown | 0x40, 0x037F},
+  };
+  for (const auto& c : cases) {
+    const Control inside = run(c.spy, c.mode);
+    EXPECT_EQ(inside.mxcsr & ~flags, c.mxcsr);
+    EXPECT_EQ(inside.x87, c.x87);
+  }
+  _arqSetMode(flushOff);
+}
+
+}  // namespace
