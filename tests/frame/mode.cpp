@@ -1,6 +1,7 @@
 // Modes, error status, callbacks and reports, as an application sees them.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cfenv>
 #include <cmath>
@@ -191,6 +192,25 @@ TEST(Report, CountsFromTheInterfacePointer) {
     EXPECT_EQ(index, 13);
     EXPECT_EQ(y[13], INFINITY);
   });
+}
+
+// The same as for a library loaded at run time, whose routines for exit run in another order.
+TEST(EndDeathTest, ThreadsMayComputeWhileTheProcessEnds) {
+  const auto compute = [] {
+    const float x[] = {0, 1000};
+    float y[2];
+    _arqsExp(2, x, y);
+  };
+  const auto end = [&] {
+    static std::atomic<int> running = 0;
+    for (int i = 0; i < 3; ++i)
+      std::thread([&] {
+        for (++running;;) compute();
+      }).detach();
+    while (running != 3) std::this_thread::yield();
+    std::exit(0);
+  };
+  for (int i = 0; i < 5; ++i) EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 TEST(ReportDeathTest, TrapsWhereAsked) {
