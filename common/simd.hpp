@@ -176,25 +176,31 @@ inline F64 toDouble(I64 x) {
 
 // Rows of two neighbouring numbers, one row a lane. The index counts rows and is taken as unsigned.
 inline void lookup(const float (*rows)[2], I32 index, F32& first, F32& second) {
-  auto row = [&](int lane) { return _mm_loadl_epi64((const __m128i*)rows[unsigned(index[lane])]); };
-  const F32 a = (F32)_mm_unpacklo_epi64(row(0), row(1)), b = (F32)_mm_unpacklo_epi64(row(2), row(3));
+  // Two indices leave the vector at a time.
+  const std::uint64_t lower = ((U64)index)[0], upper = ((U64)index)[1];
+  const auto pair = [&](std::uint64_t two) {
+    const __m128 row = _mm_castpd_ps(_mm_load_sd((const double*)rows[std::uint32_t(two)]));
+    return (F32)_mm_loadh_pi(row, (const __m64*)rows[two >> 32]);
+  };
+  const F32 a = pair(lower), b = pair(upper);
   first = __builtin_shuffle(a, b, I32{0, 2, 4, 6});
   second = __builtin_shuffle(a, b, I32{1, 3, 5, 7});
 }
 inline void lookup(const double (*rows)[2], I64 index, F64& first, F64& second) {
   F64 a, b;
-  load(rows[unsigned(index[0])], a);
-  load(rows[unsigned(index[1])], b);
+  load(rows[((U32)index)[0]], a);
+  load(rows[((U32)index)[2]], b);
   first = (F64)_mm_unpacklo_pd((__m128d)a, (__m128d)b);
   second = (F64)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
 }
 // One number a lane.
 inline F32 lookup(const float* column, I32 index) {
-  return F32{column[unsigned(index[0])], column[unsigned(index[1])], column[unsigned(index[2])],
-             column[unsigned(index[3])]};
+  const std::uint64_t lower = ((U64)index)[0], upper = ((U64)index)[1];
+  return F32{column[std::uint32_t(lower)], column[lower >> 32], column[std::uint32_t(upper)],
+             column[upper >> 32]};
 }
 inline F64 lookup(const double* column, I64 index) {
-  return F64{column[unsigned(index[0])], column[unsigned(index[1])]};
+  return F64{column[((U32)index)[0]], column[((U32)index)[2]]};
 }
 // Whole rows, one a lane, turned into columns: four floats or two doubles at a time.
 template <int columns>
@@ -218,8 +224,8 @@ void lookup(const double (*rows)[columns], I64 index, F64 (&column)[columns]) {
   static_assert(columns % 2 == 0);
   for (int k = 0; k < columns; k += 2) {
     F64 a, b;
-    load(&rows[unsigned(index[0])][k], a);
-    load(&rows[unsigned(index[1])][k], b);
+    load(&rows[((U32)index)[0]][k], a);
+    load(&rows[((U32)index)[2]][k], b);
     column[k] = __builtin_shuffle(a, b, I64{0, 2});
     column[k + 1] = __builtin_shuffle(a, b, I64{1, 3});
   }
