@@ -10,38 +10,41 @@
 
 namespace {
 
-// The number of a row whose pivot is zero, counted from 1, or 0.
-template <class T>
-std::int64_t factor(std::int64_t n, T* dl, T* d, T* du) {
+// The number of a row whose pivot is zero, counted from 1, or 0. A right-hand side given along is
+// eliminated as `eliminate` would do it, in the time that the divisions take anyway.
+template <class T, class... Side>
+std::int64_t factor(std::int64_t n, T* dl, T* d, T* du, Side*... side) {
   if (n <= 0) return 0;
   std::int64_t zeroPivot = 0;
   // `onward` stands in the neighbour's row, `back` in the row's own. Returns what the neighbour's pivot
   // loses, by a division of its own: that keeps the chain from pivot to pivot short.
-  const auto eliminate = [&](std::int64_t row, T pivot, T& onward, T& back) {
+  const auto eliminate = [&](std::int64_t row, T pivot, T& onward, T& back, T& share) {
     if (pivot == 0) zeroPivot = row + 1;
     const T loss = onward * back / pivot;
     d[row] = 1 / pivot;
     onward *= d[row];
     back *= d[row];
+    ((side[row] -= share, share = onward * side[row]), ...);
     return loss;
   };
   const std::int64_t middle = n / 2;
   std::int64_t i = 0, j = n - 1;
-  T fromAbove = 0, fromBelow = 0;
+  T fromAbove = 0, fromBelow = 0, sideAbove = 0, sideBelow = 0;
   for (; j > middle; ++i, --j) {
-    fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i]);
-    fromBelow = eliminate(j, d[j] - fromBelow, du[j - 1], dl[j - 1]);
+    fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i], sideAbove);
+    fromBelow = eliminate(j, d[j] - fromBelow, du[j - 1], dl[j - 1], sideBelow);
   }
-  if (i < middle) fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i]);
+  if (i < middle) fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i], sideAbove);
   const T pivot = d[middle] - fromAbove - fromBelow;
   if (pivot == 0) zeroPivot = middle + 1;
   d[middle] = 1 / pivot;
+  ((side[middle] = (side[middle] - sideAbove - sideBelow) * d[middle]), ...);
   return zeroPivot;
 }
 
 // Some right-hand sides abreast, for the sake of more independent chains. Each comes out as if alone.
 template <int sides, class T>
-void solve(std::int64_t n, const T* dl, const T* d, const T* du, T* b, std::int64_t ldb) {
+void eliminate(std::int64_t n, const T* dl, const T* d, const T* du, T* b, std::int64_t ldb) {
   T fromAbove[sides] = {}, fromBelow[sides] = {};
   const auto each = [&](auto step) {
     for (int s = 0; s < sides; ++s) step(b + s * ldb, fromAbove[s], fromBelow[s]);
@@ -61,14 +64,31 @@ void solve(std::int64_t n, const T* dl, const T* d, const T* du, T* b, std::int6
       above = dl[i] * x[i];
     });
 
-  each(
-      [&](T* x, T& above, T& below) { x[middle] = above = below = (x[middle] - above - below) * d[middle]; });
-  for (i = middle - 1, j = middle + 1; j < n; --i, ++j)
+  each([&](T* x, T& above, T& below) { x[middle] = (x[middle] - above - below) * d[middle]; });
+}
+
+// The other half: from the middle row, which is solved, back to both ends.
+template <int sides, class T>
+void substitute(std::int64_t n, const T* dl, const T* d, const T* du, T* b, std::int64_t ldb) {
+  const std::int64_t middle = n / 2;
+  T above[sides], below[sides];
+  for (int s = 0; s < sides; ++s) above[s] = below[s] = b[s * ldb + middle];
+  const auto each = [&](auto step) {
+    for (int s = 0; s < sides; ++s) step(b + s * ldb, above[s], below[s]);
+  };
+  std::int64_t i = middle - 1, j = middle + 1;
+  for (; j < n; --i, ++j)
     each([&](T* x, T& above, T& below) {
       x[i] = above = x[i] * d[i] - du[i] * above;
       x[j] = below = x[j] * d[j] - dl[j - 1] * below;
     });
   if (i >= 0) each([&](T* x, T& above, T&) { x[i] = x[i] * d[i] - du[i] * above; });
+}
+
+template <int sides, class T>
+void solve(std::int64_t n, const T* dl, const T* d, const T* du, T* b, std::int64_t ldb) {
+  eliminate<sides>(n, dl, d, du, b, ldb);
+  substitute<sides>(n, dl, d, du, b, ldb);
 }
 
 template <class T>
@@ -82,6 +102,11 @@ void solveAll(std::int64_t n, std::int64_t sides, const T* dl, const T* d, const
 template <class T>
 void factorAndSolve(std::int64_t n, std::int64_t sides, T* dl, T* d, T* du, T* b, std::int64_t ldb,
                     std::int64_t* info) {
+  if (sides == 1 && n > 0) {
+    *info = factor(n, dl, d, du, b);
+    if (*info == 0) substitute<1>(n, dl, d, du, b, ldb);
+    return;
+  }
   *info = factor(n, dl, d, du);
   if (*info == 0) solveAll(n, sides, dl, d, du, b, ldb);
 }
