@@ -9,13 +9,16 @@
 //
 // Construction, interpolation and integration all read them here, so that they agree on every knot.
 #pragma once
+#include "fit/common/lanes.hpp"
 #include "fit/task/task.hpp"
 
 template <class T>
 class Knots {
  public:
-  explicit Knots(const DFTask &task) {
-    const T *x = static_cast<const T *>(task.x), *given = static_cast<const T *>(task.ic);
+  // A list is taken as a construction needs it, with the ends, or in either form.
+  explicit Knots(const DFTask& task, bool withEnds = false) {
+    const T* const x = static_cast<const T*>(task.x);
+    const T* const given = static_cast<const T*>(task.ic);
     const bool uniform = task.x_hint & DFPartitionUniform;
     const T step = (x[1] - x[0]) * (T(1) / T(task.nx - 1));  // of a uniform partition
     if (!given && uniform) {
@@ -28,19 +31,23 @@ class Knots {
     } else {
       // Entry 1 lies in the first cell, or in the second when the list leaves out the ends.
       list_ = given;
-      leftOut_ = task.nx == 2 ? given[0] > x[0] : given[1] >= (uniform ? step + x[0] : x[1]);
+      leftOut_ = withEnds ? 0 : task.nx == 2 ? given[0] > x[0] : given[1] >= (uniform ? step + x[0] : x[1]);
     }
   }
 
-  T operator[](std::int64_t k) const {
-    if (list_) return list_[k - leftOut_];
-    if (breakpoints_) return (breakpoints_[k - 1] + breakpoints_[k]) * T(0.5);
-    return T(k - origin_) * step_ + first_;
+  T operator[](std::int64_t k) const { return at<T>(k); }
+  // Knot k, or as many from there on as V holds.
+  template <class V>
+  V at(std::int64_t k) const {
+    if (list_) return load<V>(list_ + k - leftOut_);
+    if (breakpoints_) return (load<V>(breakpoints_ + k - 1) + load<V>(breakpoints_ + k)) * T(0.5);
+    return countFrom<V>(k - origin_) * step_ + first_;
   }
 
  private:
   static constexpr std::int64_t evenly = 8 | 4;  // of the type of the internal conditions
-  const T *list_ = nullptr, *breakpoints_ = nullptr;
+  const T* list_ = nullptr;
+  const T* breakpoints_ = nullptr;
   std::int64_t leftOut_ = 0;
   T first_ = 0, step_ = 0;
   double origin_ = 0;

@@ -22,6 +22,21 @@ V load(const T* p) {
   return v;
 }
 
+// first, first + 1, ..., each rounded to the type.
+template <class V>
+V countFrom(double first) {
+  if constexpr (std::is_same_v<V, F64>)
+    return F64{first, first + 1};
+  else if constexpr (std::is_same_v<V, F32>)
+    return F32{float(first), float(first + 1), float(first + 2), float(first + 3)};
+  else
+    return static_cast<V>(first);
+}
+
+inline bool any(bool mask) { return mask; }
+inline bool any(I32 mask) { return signs(mask) != 0; }
+inline bool any(I64 mask) { return signs(mask) != 0; }
+
 inline float select(bool which, float a, float b) { return which ? a : b; }
 inline double select(bool which, double a, double b) { return which ? a : b; }
 

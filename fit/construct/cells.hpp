@@ -1,16 +1,41 @@
-// Cubic pieces from values and derivatives at both ends of a cell. With the length h, r = 1/h and the
-// slope m of the chord,
-//
-//   c0 = y,  c1 = d,  c2 = (3m - 2d - d') r,  c3 = (d + d' - 2m) r r.
+// Coefficients on their way to the caller: those of a cell stand together, cell after cell. V holds the
+// same coefficient of one cell or of neighbouring ones.
 #pragma once
 #include "fit/common/lanes.hpp"
 
-// Four coefficients a cell, cell after cell.
-inline void storeCells(double* c, double c0, double c1, double c2, double c3) {
+template <class T>
+void storeCells(T* c, T c0, T c1) {
+  c[0] = c0, c[1] = c1;
+}
+template <class T>
+void storeCells(T* c, T c0, T c1, T c2) {
+  c[0] = c0, c[1] = c1, c[2] = c2;
+}
+template <class T>
+void storeCells(T* c, T c0, T c1, T c2, T c3) {
   c[0] = c0, c[1] = c1, c[2] = c2, c[3] = c3;
 }
-inline void storeCells(float* c, float c0, float c1, float c2, float c3) {
-  c[0] = c0, c[1] = c1, c[2] = c2, c[3] = c3;
+
+inline void storeCells(double* c, F64 c0, F64 c1) {
+  store(c, __builtin_shuffle(c0, c1, I64{0, 2}));
+  store(c + 2, __builtin_shuffle(c0, c1, I64{1, 3}));
+}
+inline void storeCells(float* c, F32 c0, F32 c1) {
+  store(c, __builtin_shuffle(c0, c1, I32{0, 4, 1, 5}));
+  store(c + 4, __builtin_shuffle(c0, c1, I32{2, 6, 3, 7}));
+}
+inline void storeCells(double* c, F64 c0, F64 c1, F64 c2) {
+  store(c, __builtin_shuffle(c0, c1, I64{0, 2}));
+  store(c + 2, __builtin_shuffle(c2, c0, I64{0, 3}));
+  store(c + 4, __builtin_shuffle(c1, c2, I64{1, 3}));
+}
+inline void storeCells(float* c, F32 c0, F32 c1, F32 c2) {
+  const F32 low = __builtin_shuffle(c0, c1, I32{0, 4, 1, 5}),
+            high = __builtin_shuffle(c0, c1, I32{2, 6, 3, 7});
+  store(c, __builtin_shuffle(low, __builtin_shuffle(c2, c0, I32{0, 5, 0, 5}), I32{0, 1, 4, 5}));
+  store(c + 4, __builtin_shuffle(__builtin_shuffle(c1, c2, I32{1, 5, 1, 5}), high, I32{0, 1, 4, 5}));
+  store(c + 8, __builtin_shuffle(__builtin_shuffle(c2, c0, I32{2, 7, 2, 7}),
+                                 __builtin_shuffle(c1, c2, I32{3, 7, 3, 7}), I32{0, 1, 4, 5}));
 }
 inline void storeCells(double* c, F64 c0, F64 c1, F64 c2, F64 c3) {
   store(c, __builtin_shuffle(c0, c1, I64{0, 2}));

@@ -1,5 +1,4 @@
-// One function on its partition, as the cubic splines through slopes see it. V is a number or a vector of
-// neighbouring ones.
+// One function on its partition, as the constructions see it. V is a number or a vector of neighbouring ones.
 #pragma once
 #include "fit/common/series.hpp"
 #include "fit/construct/cells.hpp"
@@ -13,13 +12,32 @@ struct Window {
   T& operator[](std::int64_t i) const { return data[i - first]; }
 };
 
+// One end of the partition. Cells and breakpoints are counted from it: 0 is the last one.
+struct End {
+  bool left;
+  std::int64_t nx;
+  std::int64_t cell(std::int64_t k) const { return left ? k : nx - 2 - k; }
+  End other() const { return {!left, nx}; }
+};
+
+// What the boundary conditions say about it. A slope or a curvature is given with them.
+enum class Condition { none, notAKnot, free, slope, curvature, periodic };
+inline Condition condition(std::int64_t bc_type, End end) {
+  if (bc_type == 0) return Condition::none;
+  if (bc_type == DFBoundaryNotAKnot) return Condition::notAKnot;
+  if (bc_type == DFBoundaryFreeEnd) return Condition::free;
+  if (bc_type == DFBoundaryPeriodic) return Condition::periodic;
+  return bc_type & (end.left ? DFBoundaryFirstLeft : DFBoundaryFirstRight) ? Condition::slope
+                                                                           : Condition::curvature;
+}
+
 template <class T, bool uniform>
 struct Curve {
   std::int64_t nx;
   const T *x, *ic, *bc;
   std::int64_t bc_type;
   T h, r;  // the step of a uniform partition, and its reciprocal
-  T* c;    // the coefficients, four a cell
+  T* c;    // the coefficients
   Series<T> values;
   Window<const T> y;  // the same side by side, as far as the cells at hand need them
 
@@ -29,8 +47,8 @@ struct Curve {
         ic(static_cast<const T*>(task.ic)),
         bc(static_cast<const T*>(task.bc)),
         bc_type(task.bc_type),
-        h((x[1] - x[0]) / T(nx - 1)),
-        r(1 / h),
+        h(uniform ? (x[1] - x[0]) / T(nx - 1) : 0),
+        r(uniform ? 1 / h : 0),
         c(static_cast<T*>(task.coeffs[j])),
         values(series<T>(task, j)),
         y{values.values, 0} {}
@@ -56,9 +74,28 @@ struct Curve {
     else
       return 1 / length<V>(i);
   }
+  // The length of the two cells at an end.
+  T lengthOfTwo(End end) const {
+    if constexpr (uniform) return 2 * h;
+    return end.left ? x[2] - x[0] : x[nx - 1] - x[nx - 3];
+  }
+  T given(End end) const { return bc[end.left ? 0 : 1]; }
   // The slope of any cell, which may lie at the other end of a periodic function.
   T slopeAcross(std::int64_t i) const {
     const T difference = values[i + 1] - values[i];
     return uniform ? difference * r : difference / length<T>(i);
   }
 };
+
+// Calls write(f, begin, end) for stretches of the cells from begin to end. Each is short enough for what is
+// found about it on the way to stay in the nearest cache, and has the values of two more cells at both sides.
+inline constexpr std::int64_t stretchCells = 256;
+template <class T, bool uniform, class F>
+void inStretches(Curve<T, uniform> f, std::int64_t begin, std::int64_t end, F&& write) {
+  T room[stretchCells + 5];
+  for (std::int64_t next; begin < end; begin = next) {
+    next = std::min(begin + stretchCells, end);
+    f.gather(std::max<std::int64_t>(begin - 2, 0), std::min(next + 3, f.nx), room);
+    write(f, begin, next);
+  }
+}

@@ -38,12 +38,15 @@ std::int32_t checkStorage(const DFTask& task, std::int64_t needed) {
   return DFStatusOk;
 }
 
-// Whether each function ends with the value that it began with.
+// Whether a function ends with the value that it began with, and whether all do.
+template <class T>
+bool isPeriodic(const DFTask& task, std::int64_t j) {
+  const Series<T> y = series<T>(task, j);
+  return y[0] == y[task.nx - 1];
+}
 template <class T>
 bool isPeriodic(const DFTask& task) {
-  for (std::int64_t j = 0; j < functionCount(task); ++j) {
-    const Series<T> y = series<T>(task, j);
-    if (!(y[0] == y[task.nx - 1])) return false;
-  }
+  for (std::int64_t j = 0; j < functionCount(task); ++j)
+    if (!isPeriodic<T>(task, j)) return false;
   return true;
 }

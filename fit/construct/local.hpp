@@ -23,16 +23,13 @@ enum class Order { alone, chunk };
 
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
 inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
-inline constexpr std::int64_t stretchCells =
-    256;  // slopes and derivatives of so many stay in the nearest cache
 
 template <class Kind, Order order, class T, bool uniform>
 void writeStretch(Curve<T, uniform> f, std::int64_t begin, std::int64_t end) {
   const std::int64_t n = f.nx, first = std::max<std::int64_t>(0, begin - Kind::halo),
                      last = std::min(n - 1, end + Kind::halo);
-  T room[4][stretchCells + 8];
+  T room[3][stretchCells + 8];
   const Window<T> r = {room[0], begin - 2}, m = {room[1], begin - 2}, d = {room[2], begin};
-  f.gather(first, last + 1, room[3]);
 
   abreast<T>(first, last, [=]<class V>(V, std::int64_t i) {
     const V inverse = f.template reciprocal<V>(i);
@@ -64,8 +61,7 @@ void writeStretch(Curve<T, uniform> f, std::int64_t begin, std::int64_t end) {
 
 template <class Kind, Order order, class T, bool uniform>
 void write(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
-  for (; begin < end; begin += stretchCells)
-    writeStretch<Kind, order>(f, begin, std::min(begin + stretchCells, end));
+  inStretches(f, begin, end, [](const auto&... stretch) { writeStretch<Kind, order>(stretch...); });
 }
 
 template <class Kind, class T, bool uniform>

@@ -1,0 +1,23 @@
+// Working memory for one call: on the stack when little is needed, else from the core allocator.
+#pragma once
+#include "common/memory.hpp"
+
+template <class T>
+class Room {
+ public:
+  explicit Room(std::int64_t count) {
+    if (count > small) {
+      large_ = Buffer<T>(count);
+      data_ = large_.data();
+    }
+  }
+  Room(const Room&) = delete;
+  explicit operator bool() const { return data_ != nullptr; }
+  T* data() { return data_; }
+
+ private:
+  static constexpr std::int64_t small = 1024;
+  T own_[small];
+  Buffer<T> large_;
+  T* data_ = own_;
+};
