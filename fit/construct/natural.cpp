@@ -1,0 +1,270 @@
+// Natural cubic splines: piecewise cubics with a continuous second derivative. Their first derivatives d
+// solve
+//
+//   h_k d_{k-1} + 2 (h_{k-1} + h_k) d_k + h_{k-1} d_{k+1} = 3 (h_{k-1} m_k + h_k m_{k-1})
+//
+// at the inner breakpoints (divided by h on a uniform partition), with one equation more for the condition at
+// each end. One matrix serves all functions.
+//
+// A periodic function has d_{n-1} = d_0, so its first and its last equation but one reach around the ends.
+// Their matrix is T + u v' with T tridiagonal and v = (1, 0 .. 0, 1, 0), and the solution w - z (v'w) / (1 +
+// v'z), where T w = b and T z = u.
+#include <atomic>
+
+#include "common/threading.hpp"
+#include "fit/common/room.hpp"
+#include "fit/construct/entry.hpp"
+#include "fit/construct/natural_closed.hpp"
+#include "fit/construct/tridiagonal.hpp"
+
+namespace {
+
+// A function together with the reciprocals of its cells' lengths, which are found once for all functions.
+template <class T, bool uniform>
+struct Measured : Curve<T, uniform> {
+  const T* inverse;
+  template <class V>
+  V reciprocal(std::int64_t i) const {
+    if constexpr (uniform)
+      return V{} + this->r;
+    else
+      return load<V>(inverse + i);
+  }
+  template <class V>
+  V slope(std::int64_t i) const {
+    return (load<V>(this->y + i + 1) - load<V>(this->y + i)) * reciprocal<V>(i);
+  }
+};
+
+template <class T, bool uniform>
+void writeCells(const Curve<T, uniform>& whole, const T* inverse, const T* d) {
+  const T uniformSquare = 1 / (whole.h * whole.h);
+  inStretches(whole, 0, whole.nx - 1,
+              [=](const Curve<T, uniform>& part, std::int64_t begin, std::int64_t end) {
+                const Measured<T, uniform> f{part, inverse};
+                abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
+                  const V r = f.template reciprocal<V>(i), m = f.template slope<V>(i);
+                  const V left = load<V>(d + i), right = load<V>(d + i + 1);
+                  const V square = uniform ? V{} + uniformSquare : r * r;
+                  storeCells(f.c + 4 * i, load<V>(f.y + i), left, ((3 * m - 2 * left) - right) * r,
+                             ((left + right) - 2 * m) * square);
+                });
+              });
+}
+
+template <class T, bool uniform>
+class NaturalSplines {
+ public:
+  static constexpr std::int64_t shared = 5;  // arrays of n numbers that serve all functions
+
+  NaturalSplines(const DFTask& task, T* room)
+      : task_(task),
+        n_(task.nx),
+        periodic_(task.bc_type == DFBoundaryPeriodic),
+        matrix_{n_, room, room + n_, room + 2 * n_},
+        inverse_(room + 3 * n_),
+        around_(room + 4 * n_) {
+    const Curve<T, uniform> f(task_, 0);
+    fillInnerRows(f);
+    periodic_ ? fillPeriodicRows(f) : fillEndRows(f);
+  }
+
+  // False when the matrix is singular.
+  bool factor() {
+    if (!matrix_.factor()) return false;
+    if (periodic_) {
+      matrix_.solve(around_, 1, n_);
+      aroundFactor_ = 1 / ((around_[n_ - 2] + 1) + around_[0]);
+    }
+    return true;
+  }
+
+  // The spline of a task's only function, which need not be periodic, in place of `factor` and `write`.
+  bool writeOnly(T* d) {
+    const Curve<T, uniform> f(task_, 0);
+    fillRightSide(f, d);
+    if (!matrix_.factorAndSolve(d)) return false;
+    writeCells(f, inverse_, d);
+    return true;
+  }
+
+  // Writes `count` splines from function j on; d has room for n numbers of each.
+  void write(std::int64_t j, std::int64_t count, T* d) const {
+    for (std::int64_t k = 0; k < count; ++k) fillRightSide(Curve<T, uniform>(task_, j + k), d + k * n_);
+    matrix_.solve(d, count, n_);
+    for (std::int64_t k = 0; k < count; ++k) {
+      if (periodic_) closeAround(d + k * n_);
+      writeCells(Curve<T, uniform>(task_, j + k), inverse_, d + k * n_);
+    }
+  }
+
+ private:
+  void fillInnerRows(const Curve<T, uniform>& f) {
+    const auto [n, below, diagonal, above] = matrix_;
+    if constexpr (uniform) {
+      std::fill_n(below, n - 1, T(1)), std::fill_n(diagonal, n, T(4)), std::fill_n(above, n - 1, T(1));
+    } else {
+      T* const inverse = inverse_;
+      abreast<T>(0, n - 1,
+                 [=]<class V>(V, std::int64_t i) { put(inverse + i, f.template reciprocal<V>(i)); });
+      abreast<T>(1, n - 1, [=]<class V>(V, std::int64_t k) {
+        put(below + k - 1, f.template length<V>(k));
+        put(diagonal + k, (load<V>(f.x + k + 1) - load<V>(f.x + k - 1)) * 2);
+        put(above + k, f.template length<V>(k - 1));
+      });
+    }
+  }
+
+  void fillEndRows(const Curve<T, uniform>& f) {
+    const auto fill = [&](End end, T& diagonal, T& beside) {
+      switch (condition(f.bc_type, end)) {
+        case Condition::notAKnot:
+          diagonal = uniform ? 1 : f.template length<T>(end.cell(1));
+          beside = uniform ? 2 : f.lengthOfTwo(end);
+          return;
+        case Condition::slope:
+          diagonal = 1, beside = 0;
+          return;
+        default:
+          diagonal = 2, beside = 1;
+      }
+    };
+    fill({true, n_}, matrix_.diagonal[0], matrix_.above[0]);
+    fill({false, n_}, matrix_.diagonal[n_ - 1], matrix_.below[n_ - 2]);
+  }
+
+  void fillPeriodicRows(const Curve<T, uniform>& f) {
+    const auto weight = [&](std::int64_t cell) { return uniform ? T(1) : f.template length<T>(cell); };
+    const T first = weight(0), beforeLast = weight(n_ - 3), last = weight(n_ - 2);
+    matrix_.diagonal[0] = first + 2 * last, matrix_.above[0] = last;
+    matrix_.diagonal[n_ - 2] = 2 * last + beforeLast, matrix_.above[n_ - 2] = 0;
+    matrix_.below[n_ - 2] = 0, matrix_.diagonal[n_ - 1] = 1;
+    std::fill_n(around_, n_, T(0));
+    around_[0] = first, around_[n_ - 2] = beforeLast;
+  }
+
+  void fillRightSide(const Curve<T, uniform>& whole, T* b) const {
+    const T* const inverse = inverse_;
+    inStretches(whole, 1, n_ - 1, [=](const Curve<T, uniform>& part, std::int64_t begin, std::int64_t end) {
+      const Measured<T, uniform> f{part, inverse};
+      abreast<T>(begin, end, [=]<class V>(V, std::int64_t k) {
+        if constexpr (uniform)
+          put(b + k, (load<V>(f.y + k + 1) - load<V>(f.y + k - 1)) * (3 * f.r));
+        else
+          put(b + k, (f.template length<V>(k - 1) * f.template slope<V>(k) +
+                      f.template length<V>(k) * f.template slope<V>(k - 1)) *
+                         3);
+      });
+    });
+    const Measured<T, uniform> f{whole, inverse};
+    b[0] = endValue(f, {true, n_});
+    b[n_ - 1] = endValue(f, {false, n_});
+  }
+
+  static T endValue(const Measured<T, uniform>& f, End end) {
+    const auto slope = [&](std::int64_t i) {
+      return (f.values[i + 1] - f.values[i]) * f.template reciprocal<T>(i);
+    };
+    const T h = f.template length<T>(end.cell(0)), m = slope(end.cell(0));
+    switch (condition(f.bc_type, end)) {
+      case Condition::notAKnot: {
+        const T m1 = slope(end.cell(1));
+        if (uniform) return (5 * m + m1) * T(0.5);
+        const T h1 = f.template length<T>(end.cell(1)), both = f.lengthOfTwo(end);
+        return (h * h * m1 + (h + 2 * both) * h1 * m) / both;
+      }
+      case Condition::slope:
+        return f.given(end);
+      case Condition::curvature:
+        return 3 * m + T(end.left ? -0.5 : 0.5) * f.given(end) * h;
+      case Condition::periodic: {
+        if (!end.left) return 0;
+        if (uniform) return (f.values[1] - f.values[f.nx - 2]) * (3 * f.r);
+        const std::int64_t last = f.nx - 2;
+        return (m * f.template length<T>(last) + slope(last) * h) * 3;
+      }
+      default:
+        return 3 * m;
+    }
+  }
+
+  void closeAround(T* d) const {
+    const T share = (d[n_ - 2] + d[0]) * aroundFactor_;
+    for (std::int64_t i = 0; i < n_ - 1; ++i) d[i] -= around_[i] * share;
+    d[n_ - 1] = d[0];
+  }
+
+  const DFTask& task_;
+  const std::int64_t n_;
+  const bool periodic_;
+  const Tridiagonal<T> matrix_;
+  T *const inverse_, *const around_;  // around_: z, and its factor 1 / (1 + v'z)
+  T aroundFactor_;
+};
+
+template <class T, bool uniform>
+void writeClosed(const Curve<T, uniform>& f) {
+  T inverse[2], m[2], d[3];
+  for (std::int64_t i = 0; i < f.nx - 1; ++i) {
+    inverse[i] = f.template reciprocal<T>(i);
+    m[i] = (f.values[i + 1] - f.values[i]) * inverse[i];
+  }
+  f.nx == 2 ? twoPointDerivatives(f, m[0], d) : threePointDerivatives(f, m[0], m[1], d);
+  writeCells(f, inverse, d);
+}
+
+// Threads take the functions one by one. Without them four are solved together, each as if it were alone.
+template <class T, bool uniform>
+std::int32_t write(const DFTask& task, const zyn_threading* services) {
+  const std::int64_t nx = task.nx, ny = functionCount(task);
+  if (nx <= 3) {
+    for (std::int64_t j = 0; j < ny; ++j) writeClosed(Curve<T, uniform>(task, j));
+    return DFStatusOk;
+  }
+  const std::int64_t threads = std::min(threadCount(services), ny), group = std::min<std::int64_t>(4, ny);
+  const bool parallel = threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8);
+  constexpr std::int64_t shared = NaturalSplines<T, uniform>::shared;
+  Room<T> room((shared + (parallel ? threads : group)) * nx);
+  if (!room) return DFStatusNoMemory;
+  NaturalSplines<T, uniform> splines(task, room.data());
+  T* const d = room.data() + shared * nx;
+
+  const bool periodic = task.bc_type == DFBoundaryPeriodic;
+  if (ny == 1 && !periodic) return splines.writeOnly(d) ? DFStatusOk : DFStatusSolverFailed;
+  if (!splines.factor()) return DFStatusSolverFailed;
+  if (!parallel) {
+    if (periodic && !isPeriodic<T>(task)) return DFStatusNotPeriodic;
+    for (std::int64_t j = 0; j < ny; j += group) splines.write(j, std::min(group, ny - j), d);
+    return DFStatusOk;
+  }
+  std::atomic<bool> allWritten = true;  // a function that does not close leaves the others their splines
+  runTasks(services, ny, threads, [&](std::int64_t j, std::int64_t thread) {
+    if (!periodic || isPeriodic<T>(task, j))
+      splines.write(j, 1, d + thread * nx);
+    else
+      allWritten = false;
+  });
+  return allWritten ? DFStatusOk : DFStatusNotPeriodic;
+}
+
+template <class T>
+std::int32_t construct(const DFTask* task, std::int64_t method, const zyn_threading* services) {
+  if (method != 0) return DFStatusBadMethod;
+  if (!task) return DFStatusNoTask;
+  if (task->nx < 2 || (task->nx == 2 && task->bc_type == DFBoundaryNotAKnot)) return DFStatusBadNx;
+  if (!isStorageHint(task->y_hint)) return DFStatusBadValuesHint;
+  if (const std::int32_t status = checkBoundary(*task)) return status;
+  if (const std::int32_t status = checkStorage<T>(*task, 4 * (task->nx - 1))) return status;
+  return isUniform(*task) ? write<T, true>(*task, services) : write<T, false>(*task, services);
+}
+
+}  // namespace
+
+std::int32_t zyn_df_kernel_dDFNaturalCubicSpline1D(DFTask* task, std::int64_t, std::int64_t method,
+                                                   const zyn_threading* threading) {
+  return construct<double>(task, method, threading);
+}
+std::int32_t zyn_df_kernel_sDFNaturalCubicSpline1D(DFTask* task, std::int64_t, std::int64_t method,
+                                                   const zyn_threading* threading) {
+  return construct<float>(task, method, threading);
+}

@@ -1,0 +1,91 @@
+// Quadratic splines whose pieces change at the breakpoints. Through both values of a cell y, y', its length h
+// and the value v in its middle, with l = h/2:
+//
+//   c2 = ((y + y') - 2v) / (2 l l),  c1 = ((v - y) - l l c2) / l.
+//
+// The caller gives v of the first cell, for all functions. Equal slopes where two cells meet give the others:
+//
+//   v' = h'/4 ((y + 3y') / h + (3y' + y'') / h') - h'/h v.
+#include "fit/construct/curve.hpp"
+#include "fit/construct/entry.hpp"
+#include "fit/construct/quadratic_knots.hpp"
+
+namespace {
+
+template <class T, bool uniform>
+void write(const Curve<T, uniform>& whole) {
+  T middle = whole.bc[0];  // of the next cell
+  inStretches(whole, 0, whole.nx - 1, [&](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
+    T rooms[3][stretchCells + 1];
+    const Window<T> v{rooms[0], begin}, sum{rooms[1], begin}, ratio{rooms[2], begin};
+    const std::int64_t inner = std::min(end, f.nx - 2);  // cells with a next one
+    abreast<T>(begin, inner, [=]<class V>(V, std::int64_t i) {
+      const V y = load<V>(f.y + i), y1 = load<V>(f.y + i + 1), y2 = load<V>(f.y + i + 2);
+      if constexpr (uniform) {
+        put(sum + i, T(1.5) * y1 + T(0.25) * (y + y2));
+      } else {
+        const V h = f.template length<V>(i), h1 = f.template length<V>(i + 1);
+        put(sum + i, T(0.25) * h1 * ((y + 3 * y1) / h + (3 * y1 + y2) / h1));
+        put(ratio + i, h1 / h);
+      }
+    });
+    for (std::int64_t i = begin; i < end; ++i) {
+      v[i] = middle;
+      if (i < inner) middle = uniform ? sum[i] - middle : sum[i] - ratio[i] * middle;
+    }
+    abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
+      const V y = load<V>(f.y + i), y1 = load<V>(f.y + i + 1), m = load<V>(v + i);
+      const V half = T(0.5) * f.template length<V>(i), square = half * half;
+      V c1, c2;
+      if constexpr (uniform) {  // without a division for each cell
+        c2 = ((y + y1) - 2 * m) * (T(0.5) / (T(0.5) * f.h * (T(0.5) * f.h)));
+        c1 = ((m - y) - square * c2) * (1 / (T(0.5) * f.h));
+      } else {
+        c2 = T(0.5) * ((y + y1) - 2 * m) / square;
+        c1 = ((m - y) - square * c2) / half;
+      }
+      storeCells(f.c + 3 * i, y, c1, c2);
+    });
+  });
+}
+
+template <class T>
+std::int32_t constructAtBreakpoints(const DFTask& task) {
+  if (task.bc_type != DFBoundaryMidValue) return DFStatusBadBoundaryCondType;
+  if (!task.bc) return DFStatusNoBoundaryCond;
+  if (const std::int32_t status = checkStorage<T>(task, 3 * (task.nx - 1))) return status;
+  for (std::int64_t j = 0; j < functionCount(task); ++j)
+    isUniform(task) ? write(Curve<T, true>(task, j)) : write(Curve<T, false>(task, j));
+  return DFStatusOk;
+}
+
+template <class T>
+std::int32_t constructAtKnots(const DFTask& task) {
+  if (!(task.ic_type & 8)) return DFStatusBadInternalCondType;
+  if (task.bc_type == DFBoundaryNotAKnot || task.bc_type == DFBoundaryFreeEnd ||
+      task.bc_type == DFBoundaryPeriodic)
+    return DFStatusBadBoundaryCondType;
+  if (const std::int32_t status = checkBoundary(task)) return status;
+  if (task.nx < 3) return DFStatusBadNx;
+  if (const std::int32_t status = checkStorage<T>(task, 3 * task.nx)) return status;
+  return isUniform(task) ? writeKnotSplines<T, true>(task) : writeKnotSplines<T, false>(task);
+}
+
+template <class T>
+std::int32_t construct(const DFTask* task) {
+  if (!task) return DFStatusNoTask;
+  if (!isStorageHint(task->y_hint)) return DFStatusBadValuesHint;
+  if (task->type == 0) return constructAtBreakpoints<T>(*task);
+  return task->type == 1 ? constructAtKnots<T>(*task) : DFStatusBadMethod;
+}
+
+}  // namespace
+
+std::int32_t zyn_df_kernel_dDFQuadraticSpline1D(DFTask* task, std::int64_t, std::int64_t,
+                                                const zyn_threading*) {
+  return construct<double>(task);
+}
+std::int32_t zyn_df_kernel_sDFQuadraticSpline1D(DFTask* task, std::int64_t, std::int64_t,
+                                                const zyn_threading*) {
+  return construct<float>(task);
+}
