@@ -17,7 +17,9 @@ namespace {
 std::vector<bench::Peer> gsl([[maybe_unused]] const std::string& kind, [[maybe_unused]] const double* x,
                              [[maybe_unused]] const double* y, [[maybe_unused]] int nx) {
 #if __has_include(<gsl/gsl_interp.h>)
-  const gsl_interp_type* type = kind == "akima" ? gsl_interp_akima : gsl_interp_steffen;
+  const gsl_interp_type* type = kind == "akima"     ? gsl_interp_akima
+                                : kind == "steffen" ? gsl_interp_steffen
+                                                    : gsl_interp_cspline;
   const std::shared_ptr<gsl_interp> interp(gsl_interp_alloc(type, nx), gsl_interp_free);
   return {{type->name, [=] { gsl_interp_init(interp.get(), x, y, nx); }}};
 #else
@@ -34,16 +36,26 @@ struct Data {
   }
 };
 
-void compareKind(const char* name, DFConstruct* construct, int order, const char* theirs) {
+struct Kind {
+  const char* name;
+  DFConstruct* construct;
+  std::int64_t order, type, bc_type, ic_type;
+  const char* theirs;
+};
+
+void compareKind(const Kind& kind) {
   for (const int nx : {30, 1000, 100000}) {
     Data data(nx);
     const double bc[] = {0, 0};
     DFTask* task;
     zyn_df_kernel_dNewTask1D(&task, nx, data.x.data(), 0, 1, data.y.data(), 0, 0);
-    zyn_df_kernel_dEditPPSpline1D(task, order, 0, DFBoundaryFreeEnd, bc, 1, data.ic.data(), data.c.data(), 0);
+    zyn_df_kernel_dEditPPSpline1D(task, kind.order, kind.type, kind.bc_type, bc, 0, nullptr, data.c.data(),
+                                  0);
+    zyn_df_kernel_iEditVal(task, DFParamInternalCondType, kind.ic_type);
+    if (kind.ic_type == 1) zyn_df_kernel_dEditPtr(task, DFParamInternalCond, data.ic.data());
     bench::compare(
-        std::string(name) + ", " + std::to_string(nx), nx, [&] { construct(task, 0, 0, nullptr); },
-        gsl(theirs, data.x.data(), data.y.data(), nx));
+        std::string(kind.name) + ", " + std::to_string(nx), nx, [&] { kind.construct(task, 0, 0, nullptr); },
+        gsl(kind.theirs, data.x.data(), data.y.data(), nx));
     zyn_df_kernel_DeleteTask(&task);
   }
 }
@@ -51,8 +63,16 @@ void compareKind(const char* name, DFConstruct* construct, int order, const char
 }  // namespace
 
 BENCH(FitConstruct) {
-  compareKind("Bessel", zyn_df_kernel_dDFBesselCubicSpline1D, 4, "akima");
-  compareKind("Hermite", zyn_df_kernel_dDFHermiteCubicSpline1D, 4, "akima");
-  compareKind("Akima", zyn_df_kernel_dDFAkimaCubicSpline1D, 4, "akima");
-  compareKind("Hyman", zyn_df_kernel_dDFHymanCubicSpline1D, 4, "steffen");
+  const Kind kinds[] = {
+      {"linear", zyn_df_kernel_dDFLinearSpline1D, 2, 0, 0, 0, "cspline"},
+      {"quadratic", zyn_df_kernel_dDFQuadraticSpline1D, 3, 0, DFBoundaryMidValue, 0, "cspline"},
+      {"quadratic with knots", zyn_df_kernel_dDFQuadraticSpline1D, 3, 1, 12, 8, "cspline"},
+      {"natural cubic", zyn_df_kernel_dDFNaturalCubicSpline1D, 4, 2, DFBoundaryFreeEnd, 0, "cspline"},
+      {"default cubic", zyn_df_kernel_dDFDefaultCubicSpline1D, 4, 0, DFBoundaryFreeEnd, 1, "cspline"},
+      {"Hermite cubic", zyn_df_kernel_dDFHermiteCubicSpline1D, 4, 0, DFBoundaryFreeEnd, 1, "akima"},
+      {"Bessel cubic", zyn_df_kernel_dDFBesselCubicSpline1D, 4, 0, DFBoundaryFreeEnd, 0, "akima"},
+      {"Akima cubic", zyn_df_kernel_dDFAkimaCubicSpline1D, 4, 0, DFBoundaryFreeEnd, 0, "akima"},
+      {"Hyman cubic", zyn_df_kernel_dDFHymanCubicSpline1D, 4, 0, DFBoundaryFreeEnd, 0, "steffen"},
+  };
+  for (const Kind& kind : kinds) compareKind(kind);
 }

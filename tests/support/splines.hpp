@@ -37,6 +37,10 @@ struct SplineKind {
 #define SPLINE_KIND(name, Name)                                             \
   inline const SplineKind name = {#Name, zyn_df_kernel_dDF##Name##Spline1D, \
                                   zyn_df_kernel_sDF##Name##Spline1D};
+SPLINE_KIND(linear, Linear)
+SPLINE_KIND(quadratic, Quadratic)
+SPLINE_KIND(natural, NaturalCubic)
+SPLINE_KIND(byCurvature, DefaultCubic)
 SPLINE_KIND(hermite, HermiteCubic)
 SPLINE_KIND(bessel, BesselCubic)
 SPLINE_KIND(akima, AkimaCubic)
@@ -74,9 +78,10 @@ struct SplineData {
     EXPECT_EQ(Calls::newTask(&task, nx, x.data(), uniform() ? DFPartitionUniform : 0, ny,
                              apart ? y[0].data() : block.data(), layout, 0),
               0);
-    EXPECT_EQ(Calls::editSpline(task, order, type, bc_type, bc.empty() ? nullptr : bc.data(), ic_type,
+    EXPECT_EQ(Calls::editSpline(task, order, type, bc_type, bc.empty() ? nullptr : bc.data(), !ic.empty(),
                                 ic.empty() ? nullptr : ic.data(), rooms[0].data(), apart ? layout : 0),
               0);
+    EXPECT_EQ(zyn_df_kernel_iEditVal(task, DFParamInternalCondType, ic_type), 0);
     for (std::int64_t j = 1; j < ny && apart; ++j) {
       Calls::editSlot(task, DFParamValues, j, const_cast<T*>(y[j].data()));
       Calls::editSlot(task, DFParamCoeffs, j, rooms[j].data());
