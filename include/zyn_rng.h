@@ -242,18 +242,21 @@ void __eboiVect3PowArrayMod_M2(uint32_t* v, int32_t n, const uint64_t* k, const 
 int32_t __eboPolyRem(uint64_t count, int64_t degree, int32_t termCount, const uint32_t* terms,
                      int32_t polyWords, uint64_t* remainder);
 
-/* Moves a generator that is linear over GF(2) ahead, by its own operations on states. */
-typedef void (*JumpClear)(void* state);
-typedef void (*JumpCombine)(void* to, const void* from, int32_t zero);
-typedef void (*JumpStep)(void* state);
-typedef void (*JumpFinish)(void* stream, const void* state, uint32_t carry);
-typedef int32_t (*JumpPrepare)(void* stream, uint64_t* count, uint32_t* carry);
-int32_t __ebo_SkipAheadHorner(void* stream, JumpClear clear, JumpCombine add, JumpCombine copy, JumpStep step,
-                              JumpFinish finish, JumpPrepare prepare, uint64_t count, int32_t polyWords,
-                              int32_t degree, int32_t stateBytes, int32_t termCount, const uint32_t* terms);
-int32_t __ebo_SkipAheadSWin(void* stream, JumpClear clear, JumpCombine add, JumpCombine copy, JumpStep step,
-                            JumpFinish finish, JumpPrepare prepare, uint64_t count, int32_t polyWords,
-                            int32_t degree, int32_t stateBytes, int32_t termCount, const uint32_t* terms);
+/* Moves a generator that is linear over GF(2) ahead, by its own operations on states: records of
+   stateBytes bytes that are laid out as its streams. */
+typedef void (*JumpClear)(StreamHeader* state);
+typedef void (*JumpCombine)(StreamHeader* to, const StreamHeader* from, int32_t zero);
+typedef void (*JumpStep)(StreamHeader* state);
+typedef void (*JumpFinish)(StreamHeader* stream, const StreamHeader* state, uint32_t carry);
+typedef int32_t (*JumpPrepare)(StreamHeader* stream, uint64_t* count, uint32_t* carry);
+int32_t __ebo_SkipAheadHorner(StreamHeader* stream, JumpClear clear, JumpCombine add, JumpCombine copy,
+                              JumpStep step, JumpFinish finish, JumpPrepare prepare, uint64_t count,
+                              int32_t polyWords, int32_t degree, int32_t stateBytes, int32_t termCount,
+                              const uint32_t* terms);
+int32_t __ebo_SkipAheadSWin(StreamHeader* stream, JumpClear clear, JumpCombine add, JumpCombine copy,
+                            JumpStep step, JumpFinish finish, JumpPrepare prepare, uint64_t count,
+                            int32_t polyWords, int32_t degree, int32_t stateBytes, int32_t termCount,
+                            const uint32_t* terms);
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -7,7 +7,7 @@
 using StateCheck = bool(const StreamHeader* stream);
 StateCheck stateIsSound;
 StateCheck isSoundMCG31M1, isSoundR250, isSoundMRG32K3A, isSoundMCG59, isSoundWH, isSoundSobol,
-    isSoundNiederr, isSoundMT19937, isSoundMT2203, isSoundSFMT19937, isSoundCounter;
+    isSoundNiederr, isSoundMT19937, isSoundMT2203, isSoundSFMT19937, isSoundARS5, isSoundPhilox;
 
 // Whether a buffer with this key can have this size on this stream.
 bool chunkFits(const StreamHeader* stream, std::uint32_t key, std::uint32_t size);

@@ -100,6 +100,19 @@ std::int32_t __eboAddChunk(StreamHeader* stream, std::uint32_t key, const std::u
   return 0;
 }
 
+std::int32_t addBuffer(StreamHeader* stream, StreamChunkKey key, std::int64_t bytes, bool isShared) {
+  if (bytes > UINT32_MAX) return RngStatusNoMemory;
+  Buffer<char> data(bytes);
+  if (!data) return RngStatusNoMemory;
+  std::memset(data.data(), 0, bytes);
+  std::uint64_t identity[2] = {};
+  if (isShared) __eboGenerateNewGlobalRODataTableEntryId(identity, data.data());
+  const std::int32_t status =
+      __eboAddChunk(stream, key, identity, data.data(), static_cast<std::uint32_t>(bytes));
+  if (status == 0) data.release();
+  return status;
+}
+
 void* __eboSearchChunk(const StreamHeader* stream, std::uint32_t key) {
   for (const StreamChunk* chunk = stream->chunks; chunk; chunk = chunk->next)
     if (chunk->key == key) return chunk->data;

@@ -8,9 +8,21 @@
 
 BrngProperties __RegBrngsNew[512] = {
     {24, 1, 0, 4, 31, ROUTINES(MCG31M1)},
-    {},
-    {},
+    {1024, 252, 1, 4, 32, ROUTINES(R250)},
+    {40, 6, 1, 4, 32, ROUTINES(MRG32K3A)},
     {32, 1, 0, 8, 59, ROUTINES(MCG59)},
+    {48, 4, 1, 16, 24, ROUTINES(WH)},
+    {11712, 2604, 0, 4, 32, ROUTINES(Sobol)},
+    {84288, 10498, 0, 4, 32, ROUTINES(Niederr)},
+    {2520, 625, 1, 4, 32, ROUTINES(MT19937)},
+    {312, 70, 1, 4, 32, ROUTINES(MT2203)},
+    {48, 0, 1, 4, 32, ROUTINES(iAbstract)},
+    {64, 0, 1, 4, 32, ROUTINES(dAbstract)},
+    {56, 0, 1, 4, 32, ROUTINES(sAbstract)},
+    {2536, 625, 1, 4, 32, ROUTINES(SFMT19937)},
+    {24, 1, 1, 4, 32, ROUTINES(TRNG)},
+    {72, 8, 1, 4, 32, ROUTINES(ARS5)},
+    {64, 8, 1, 4, 32, ROUTINES(PHILOX4X32X10)},
 };
 
 BrngProperties __RegBrngs[281];
@@ -19,7 +31,7 @@ namespace {
 
 enum OlderRow { wichmannHill = 4, sobol = 277, niederreiter = 278 };
 
-std::int32_t members[std::size(__RegBrngsNew)] = {1, 0, 0, 1};
+std::int32_t members[std::size(__RegBrngsNew)] = {1, 1, 1, 1, 273, 1, 1, 1, 6024, 1, 1, 1, 1, 1, 1, 1};
 std::int32_t families = 16;
 
 const bool olderRegistryFilled = [] {

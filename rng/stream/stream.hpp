@@ -14,6 +14,10 @@ template <class State>
 const State& state(const StreamHeader* stream) {
   return *reinterpret_cast<const State*>(stream + 1);
 }
+template <class State>
+StreamHeader* streamOf(State* state) {
+  return reinterpret_cast<StreamHeader*>(state) - 1;
+}
 
 // What an id stands for: a row of a registry, and a member of that family.
 struct Generator {
@@ -28,3 +32,21 @@ struct Generator {
     return __eboAllocateStream(stream, registry, id, family, member);
   }
 };
+
+// The keys of the buffers that distributions and generators keep with a stream.
+enum StreamChunkKey : std::uint32_t {
+  chunkFloatGaussian = 1,
+  chunkDoubleGaussian = 2,
+  chunkPoisson = 3,
+  chunkNegativeBinomial = 4,
+  chunkBinomial = 5,
+  chunkHypergeometric = 6,
+  chunkDoubleGamma = 7,
+  chunkFloatGamma = 8,
+  chunkSobolNumbers = 9,
+  chunkNiederreiter = 10,
+  chunkSobolPoint = 13
+};
+
+// Adds a buffer of zeros, whose data copies of the stream share if `isShared`.
+std::int32_t addBuffer(StreamHeader* stream, StreamChunkKey key, std::int64_t bytes, bool isShared = false);

@@ -1,0 +1,64 @@
+// ARS-5: five rounds of AES over the counter. The round keys are the key plus multiples of a constant.
+#include <immintrin.h>
+
+#include "rng/brng/counter.hpp"
+
+#define WITH_AES __attribute__((target("aes")))
+
+namespace {
+
+struct Ars5 {
+  static constexpr int keyWords = 4;
+  static constexpr bool endsWithNext = true;
+
+  WITH_AES static Block block(const std::uint32_t* key, Counter counter) {
+    Block r;
+    encrypt<1>(key, counter, r.words);
+    return r;
+  }
+
+  WITH_AES static void blocks(const std::uint32_t* key, Counter counter, std::uint32_t* r, int count) {
+    constexpr int atOnce = 8;
+    for (int i = 0; i < count; i += atOnce) encrypt<atOnce>(key, counter + i, r + 4 * i);
+  }
+
+ private:
+  template <int count>
+  WITH_AES static void encrypt(const std::uint32_t* key, Counter counter, std::uint32_t* r) {
+    const __m128i step = _mm_set_epi64x(0xBB67AE8584CAA73B, 0x9E3779B97F4A7C15);
+    __m128i roundKey = _mm_loadu_si128(reinterpret_cast<const __m128i*>(key)), v[count];
+    for (int i = 0; i < count; ++i) {
+      const Counter c = counter + i;
+      v[i] = _mm_set_epi64x(c >> 64, c) ^ roundKey;
+    }
+    for (int round = 1; round < 5; ++round) {
+      roundKey = _mm_add_epi64(roundKey, step);
+      for (__m128i& x : v) x = _mm_aesenc_si128(x, roundKey);
+    }
+    roundKey = _mm_add_epi64(roundKey, step);
+    for (int i = 0; i < count; ++i)
+      _mm_storeu_si128(reinterpret_cast<__m128i*>(r) + i, _mm_aesenclast_si128(v[i], roundKey));
+  }
+};
+
+}  // namespace
+
+std::int32_t __eboBRngARS5InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
+                                     const std::uint32_t* params) {
+  if ((method == InitStreamSkipAhead || method == InitStreamSkipAheadEx) && !__eboCPUisAES())
+    return RngStatusNoAes;
+  return initStream(state<CounterGenerator<Ars5>>(stream), method, n, params);
+}
+std::int32_t __ebodBRngARS5(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
+  if (!__eboCPUisAES()) return RngStatusNoAes;
+  return fill(state<CounterGenerator<Ars5>>(stream), n, r, FromSigned<double>(a, b));
+}
+std::int32_t __ebosBRngARS5(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
+  if (!__eboCPUisAES()) return RngStatusNoAes;
+  return fill(state<CounterGenerator<Ars5>>(stream), n, r, FromSigned<float>(a, b));
+}
+std::int32_t __eboiBRngARS5(StreamHeader* stream, std::int32_t n, void* r) {
+  if (!__eboCPUisAES()) return RngStatusNoAes;
+  return fill(state<CounterGenerator<Ars5>>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
+}
+bool isSoundARS5(const StreamHeader* stream) { return state<CounterGenerator<Ars5>>(stream).isSound(); }

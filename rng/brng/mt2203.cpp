@@ -1,0 +1,68 @@
+// The MT2203 family: small Mersenne Twisters with 69 words in the window, each member with a recurrence
+// and a tempering of its own, so that streams of different members are independent.
+//
+//   x[k+69] = x[k+34] ^ y >> 1 ^ (y odd ? matrix : 0),  y = the top 27 bits of x[k], the low 5 of x[k+1]
+#include "rng/brng/window.hpp"
+
+namespace {
+
+struct Member {
+  std::uint32_t matrix, mask1, mask2;
+};
+
+constexpr Member members[] = {
+#include "rng/brng/mt2203_members.inc"
+};
+static_assert(std::size(members) == 6024);
+
+struct Mt2203 : Window<69> {
+  Member own;
+  std::int32_t unused;
+
+  std::uint32_t next(std::uint32_t x0, std::uint32_t x1, std::uint32_t x34) const {
+    const std::uint32_t y = (x0 & 0xFFFFFFE0) | (x1 & 0x1F);
+    return x34 ^ y >> 1 ^ (-(y & 1) & own.matrix);
+  }
+  void renew(int count) {
+    for (int k = 0; k < std::min(count, 35); ++k) words[k] = next(words[k], words[k + 1], words[k + 34]);
+    for (int k = 35; k < std::min(count, 68); ++k) words[k] = next(words[k], words[k + 1], words[k - 35]);
+    if (count == 69) words[68] = next(words[68], words[0], words[33]);
+  }
+  std::uint32_t finish(std::uint32_t y) const {
+    y ^= y >> 12;
+    y ^= y << 7 & own.mask1;
+    y ^= y << 15 & own.mask2;
+    return y ^ y >> 18;
+  }
+  template <class Out>
+  void run(std::int64_t n, Out& out) {
+    runWindow(*this, n, out);
+  }
+  void seed(Words key) { seedByArray(*this, key); }
+};
+
+// Read as a signed distance from the middle of the interval, so that 0 gives a.
+template <class Real>
+struct FromCentred : FromSigned<Real> {
+  using FromSigned<Real>::FromSigned;
+  Real operator()(std::uint32_t x) const { return FromSigned<Real>::operator()(x ^ 0x80000000); }
+};
+
+}  // namespace
+
+std::int32_t __eboBRngMT2203InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
+                                       const std::uint32_t* params) {
+  Mt2203& s = state<Mt2203>(stream);
+  if (method == InitStreamSeed) s.own = members[Generator(stream->id).member];
+  return initStream(s, method, n, params);
+}
+std::int32_t __ebodBRngMT2203(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
+  return fill(state<Mt2203>(stream), n, r, FromCentred<double>(a, b));
+}
+std::int32_t __ebosBRngMT2203(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
+  return fill(state<Mt2203>(stream), n, r, FromCentred<double>(a, b));
+}
+std::int32_t __eboiBRngMT2203(StreamHeader* stream, std::int32_t n, void* r) {
+  return fill(state<Mt2203>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
+}
+bool isSoundMT2203(const StreamHeader* stream) { return state<Mt2203>(stream).isSound(); }
