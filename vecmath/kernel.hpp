@@ -49,6 +49,12 @@ Shape<X, Y, 1, 1> shape(M (K::*)(X, Y&) const);
 template <class K, class M, class X, class Y>
 Shape<X, Y, 2, 1> shape(M (K::*)(X, X, Y&) const);
 
+// What stands for the mask of a kernel that flags no lanes.
+struct NoLanes {
+  friend NoLanes operator|(NoLanes, NoLanes) { return {}; }
+  friend unsigned signs(NoLanes) { return 0; }
+};
+
 // One call of a kernel on the caller's vectors.
 template <class K, class S = decltype(shape(&K::eval))>
 class Call {
@@ -85,22 +91,23 @@ class Call {
     for (int k = 0; k < R; ++k) to[k] = r[k].base;
 
     for (int first = 0, count = whole;;) {
-      for (int i = 0; i < count; i += lanes) {
-        typename S::Argument x[A];
-        typename S::Result y[R] = {};
-        for (int k = 0; k < A; ++k) load(from[k] + i, x[k]);
-        const auto eval = [&] { return S::call([this](auto&... p) { return kernel.eval(p...); }, x, y); };
-        if constexpr (std::is_void_v<decltype(eval())>) {
-          eval();
-        } else if (const unsigned flagged = signs(eval()); __builtin_expect(flagged != 0, 0)) {
-          In xs[A][lanes];
-          Out ys[R][lanes];
-          for (int k = 0; k < A; ++k) store(xs[k], x[k]);
-          for (int k = 0; k < R; ++k) store(ys[k], y[k]);
-          finish(flagged, first + i, n, xs, ys);
-          for (int k = 0; k < R; ++k) load(ys[k], y[k]);
+      int i = 0;
+      // Two vectors abreast: most steps wait for the one before, and the other vector's fill the gaps.
+      for (; i + lanes < count; i += 2 * lanes) {
+        Vector v = take(from, i), w = take(from, i + lanes);
+        const auto flagged = eval(v), others = eval(w);
+        if (__builtin_expect(signs(flagged | others) != 0, 0)) {
+          finish(flagged, first + i, n, v);
+          finish(others, first + i + lanes, n, w);
         }
-        for (int k = 0; k < R; ++k) store(to[k] + i, y[k]);
+        put(v, to, i);
+        put(w, to, i + lanes);
+      }
+      if (i < count) {
+        Vector v = take(from, i);
+        const auto flagged = eval(v);
+        if (__builtin_expect(signs(flagged) != 0, 0)) finish(flagged, first + i, n, v);
+        put(v, to, i);
       }
       if (first >= whole) {
         for (int k = 0; k < R; ++k)
@@ -114,6 +121,28 @@ class Call {
         from[k] = arguments[k];
       }
       for (int k = 0; k < R; ++k) to[k] = results[k];
+    }
+  }
+
+  struct Vector {
+    typename S::Argument x[A];
+    typename S::Result y[R];
+  };
+  static Vector take(const In* const (&from)[A], int i) {
+    Vector v{};
+    for (int k = 0; k < A; ++k) load(from[k] + i, v.x[k]);
+    return v;
+  }
+  static void put(const Vector& v, Out* const (&to)[R], int i) {
+    for (int k = 0; k < R; ++k) store(to[k] + i, v.y[k]);
+  }
+  auto eval(Vector& v) const {
+    const auto call = [&] { return S::call([this](auto&... p) { return kernel.eval(p...); }, v.x, v.y); };
+    if constexpr (std::is_void_v<decltype(call())>) {
+      call();
+      return NoLanes{};
+    } else {
+      return call();
     }
   }
 
@@ -133,9 +162,13 @@ class Call {
   // The flagged lanes one by one, as far as they belong to elements. A reported element is stored first
   // and read back after, so that an error callback can see and replace it. Kernels without a name never
   // report.
-  [[gnu::noinline, gnu::cold]] void finish(unsigned flagged, int first, int n, const In (&x)[A][lanes],
-                                           Out (&y)[R][lanes]) const {
-    for (; flagged != 0; flagged &= flagged - 1) {
+  void finish(NoLanes, int, int, Vector&) const {}
+  [[gnu::noinline, gnu::cold]] void finish(auto mask, int first, int n, Vector& v) const {
+    In x[A][lanes];
+    Out y[R][lanes];
+    for (int k = 0; k < A; ++k) store(x[k], v.x[k]);
+    for (int k = 0; k < R; ++k) store(y[k], v.y[k]);
+    for (unsigned flagged = signs(mask); flagged != 0; flagged &= flagged - 1) {
       const int lane = std::countr_zero(flagged), i = first + lane;
       if (i >= n) break;
       const Strided<const In> argument{&x[0][lane], lanes};
@@ -148,5 +181,6 @@ class Call {
         for (int k = 0; k < R; ++k) result[k] = r[k][i];
       }
     }
+    for (int k = 0; k < R; ++k) load(y[k], v.y[k]);
   }
 };
