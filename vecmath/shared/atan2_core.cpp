@@ -1,0 +1,93 @@
+// With q = y / |x| and c the middle of the half binade of q,
+//
+//   atan q = atan c + atan t,   t = (y - c |x|) / (|x| + c y),   |t| < 1/8,
+//
+// in sums of two doubles. For q < 1/8 c is 0.
+#include "vecmath/shared/atan2_core.hpp"
+
+#include <algorithm>
+
+#include "tables/twoarg.hpp"
+
+namespace {
+
+using Pair = Angle;
+
+constexpr Pair pi = {0x1.921fb54442d18p1, 0x1.1a62633145c07p-53};
+
+Pair add(double a, double b) {
+  const double sum = a + b, share = sum - a;
+  return {sum, (a - (sum - share)) + (b - share)};
+}
+Pair halves(double v) {  // of 26 digits, so that products of heads are exact
+  const double shifted = v * 0x1.0000002p27, head = shifted - (shifted - v);
+  return {head, v - head};
+}
+// a + c b, with a head of 26 digits; c has three digits
+Pair addMultiple(double a, double c, double b) {
+  const Pair parts = halves(b), product = add(parts.head * c, parts.tail * c), sum = add(a, product.head);
+  const Pair result = halves(sum.head);
+  return {result.head, (sum.tail + product.tail) + result.tail};
+}
+Pair divide(Pair a, Pair b) {
+  const double inverse = halves(1 / b.head).head;
+  const double error = (1 - b.head * inverse) - b.tail * inverse, rest = ((error + 1) * error) * inverse;
+  const double high = inverse * a.head, low = (a.head * rest + rest * a.tail) + a.tail * inverse;
+  const double quotient = high + low;
+  return {quotient, (high - quotient) + low};
+}
+// node + atan t
+Pair addArctangent(const double (&node)[2], Pair t) {
+  const double s = t.head * t.head;
+  const double p =
+      s * horner(s, -0x1.5555555555555p-2, 0x1.99999999991bbp-3, -0x1.2492492382a27p-3, 0x1.c71c6f9b157d3p-4,
+                 -0x1.745be69cca475p-4, 0x1.3ab7c1048afd1p-4, -0x1.029bd34239994p-4);
+  const Pair u = halves(t.head), factor = halves(p);
+  const double tail = t.tail + u.tail;
+  const Pair sum = add(u.head, factor.head * u.head), angle = add(node[0], sum.head);
+  const double product = (factor.head * tail + factor.tail * tail) + factor.tail * u.head;
+  return {angle.head, (((tail + sum.tail) + product) + angle.tail) + node[1]};
+}
+
+int exponent(double v) { return static_cast<int>(std::bit_cast<std::int64_t>(v) >> 52); }
+// The power of two that brings v > 0 close to 1
+double scaleOf(double v) { return std::bit_cast<double>((2046ll - std::clamp(exponent(v), 1, 2045)) << 52); }
+
+double byPi(Pair v) {
+  constexpr double high = 0x1.45f307p-2, low = -0x1.1b1bbead603d9p-29;  // 1/pi
+  const Pair head = halves(v.head);
+  const double tail = v.tail + head.tail;
+  return ((low * tail + low * head.head) + high * tail) + high * head.head;
+}
+
+}  // namespace
+
+Angle angleOf(double y, double x) {
+  if (std::isinf(x) && std::isinf(y)) return angleOf(1, std::copysign(1, x));
+  const bool left = std::signbit(x);
+  const double width = std::fabs(x);
+  const int gap = exponent(y) - exponent(width);
+  if (y == 0 || std::isinf(x) || gap <= -54) {
+    if (left) return pi;
+    return {y == 0 ? 0 : y / width, 0};
+  }
+  if (x == 0 || std::isinf(y) || gap >= 54) return {pi.head / 2, pi.tail / 2 - x / y};
+
+  const double ratio = y / width;
+  const std::int64_t upper = std::bit_cast<std::int64_t>(ratio) >> 32;
+  const int row = ratio < 0.125 ? 0 : std::min(114, static_cast<int>((upper - 0x3FC00000) >> 19) + 1);
+  const double c = row == 0 ? 0 : std::bit_cast<double>((0x40000 + (upper & ~0x7FFFFll)) << 32);
+  const double scale = scaleOf(y), height = y * scale;
+  const Pair t = divide(addMultiple(height, -c, width * scale), addMultiple(width * scale, c, height));
+  const Pair angle = addArctangent(atanNodes[row], t);
+  if (!left) return angle;
+  const Pair rest = add(pi.head, -angle.head);
+  return {rest.head, (pi.tail + rest.tail) - angle.tail};
+}
+
+double halfTurnsOf(double y, double x) {
+  // A tiny angle is a quotient, and its digits must not vanish before the last step.
+  if (y != 0 && x > 0 && !std::isinf(x) && exponent(y) - exponent(x) <= -54)
+    return byPi(divide(halves(y * scaleOf(y)), halves(x * scaleOf(x)))) * (scaleOf(x) / scaleOf(y));
+  return byPi(angleOf(y, x));
+}

@@ -1,0 +1,130 @@
+// The angle of the point (x, y) in half turns, from -1 to 1: atan2(y, x) / pi. The steps are those of
+// Atan2 (see shared/atan2_core.hpp) with the factor 1/pi in the coefficients or, in HA, in two parts.
+#include "vecmath/dispatch.hpp"
+#include "vecmath/shared/atan2_core.hpp"
+
+namespace {
+
+template <class V>
+struct Atan2pi : Kernel {
+  using T = typename Lanes<V>::Element;
+  static constexpr const char* name = isFloat<V> ? "vsAtan2pi" : "vdAtan2pi";
+
+  static int special(T y, T x, T& r) {
+    if (std::isunordered(y, x)) {
+      r = std::isnan(y) ? y * 1 : x * 1;
+      return noError;
+    }
+    if constexpr (isFloat<V>) {
+      const Angle angle = angleOf(std::fabs(y), x);
+      r = std::copysign(static_cast<T>((angle.head + angle.tail) * M_1_PI), y);
+    } else {
+      r = std::copysign(halfTurnsOf(std::fabs(y), x), y);
+    }
+    return y == 0 && x == 0 ? outsideDomain : noError;
+  }
+};
+
+struct Atan2piFloat : Atan2pi<F32> {
+  static I32 outside(F32 y, F32 x) {
+    return ::outside(y, 0x1p-125f, 0x1p123f) | ::outside(x, 0x1p-125f, 0x1p123f);
+  }
+};
+struct Atan2piFloatLA : Atan2piFloat {
+  static I32 eval(F32 y, F32 x, F32& r) {
+    r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
+      const F32 t = dividend / divisor;
+      return t * horner(t * t, 0x1.45f306p-2f, -0x1.b29866p-4f, 0x1.04a774p-4f, -0x1.7236c8p-5f,
+                        0x1.14cae8p-5f, -0x1.843d7cp-6f, 0x1.b5648cp-7f, -0x1.44ddb4p-8f, 0x1.c5b7eap-11f);
+    });
+    return outside(y, x);
+  }
+};
+struct Atan2piFloatEP : Atan2piFloat {
+  static I32 eval(F32 y, F32 x, F32& r) {
+    r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
+      const F32 t = dividend / divisor, s = t * t, s2 = s * s;
+      return t *
+             (horner(s2, 0x1.45e046p-2f, 0x1.930f9ap-5f) + s * horner(s2, -0x1.a8649ap-4f, -0x1.c5fdap-7f));
+    });
+    return outside(y, x);
+  }
+};
+struct Atan2piFloatHA : Atan2piFloat {
+  static I32 eval(F32 y, F32 x, F32& r) {
+    const NearDirectionFloat near(y, x, F32{0x1.2e4052p-3f, 0.25f, 0x1.68dfd8p-2f, 0.5f},
+                                  F32{-0x1.31067cp-30f, 0, -0x1.d9df3p-27f, 0});
+    const F64 turns0 = near.t[0] * M_1_PI, turns1 = near.t[1] * M_1_PI;
+    const F32 turns = narrow(turns0, turns1);
+    const F32 rest = narrow(turns0 - widenLow(turns), turns1 - widenHigh(turns));
+    const F32 t = narrow(near.t[0], near.t[1]), s = t * t, s2 = s * s;
+    const F32 series =
+        s * horner(s2, -0x1.5554d8p-2f, -0x1.1e9c9cp-3f) + s2 * horner(s2, 0x1.995476p-3f, 0x1.5c2652p-4f);
+    const F32 high = near.high + turns;
+    const F32 low = ((rest + near.low) + series * turns) + (turns - (high - near.high));
+    r = unfold(high + low, y, x, 1.0f);
+    return outside(y, x);
+  }
+};
+
+struct Atan2piDouble : Atan2pi<F64> {
+  static I64 outside(F64 y, F64 x) {
+    return ::outside(y, 0x1p-1020, 0x1p993) | ::outside(x, 0x1p-1020, 0x1p993);
+  }
+};
+struct Atan2piDoubleLA : Atan2piDouble {
+  static I64 eval(F64 y, F64 x, F64& r) {
+    r = angleByQuotient(y, x, abs(y) > abs(x), 1.0, [](F64 dividend, F64 divisor) {
+      const F64 t = dividend * (1 / divisor);
+      return t * horner(t * t, 0x1.45f306dc9c883p-2, -0x1.b2995e7b7b5edp-4, 0x1.04c26be3af8d5p-4,
+                        -0x1.7483758df91cfp-5, 0x1.21bb94433ed0ap-5, -0x1.da1baa68634ecp-6,
+                        0x1.912af904b4dd1p-6, -0x1.5bac83a460e3ep-6, 0x1.32bc4f824f7c6p-6,
+                        -0x1.124120821ba9dp-6, 0x1.eea5306d0465fp-7, -0x1.be48c140df0c8p-7,
+                        0x1.8ca8ee19b9723p-7, -0x1.5278cbef8b02ep-7, 0x1.0bad5cf20a9edp-7,
+                        -0x1.78ac56b6fecf2p-8, 0x1.c3a72776ac84dp-9, -0x1.b8ddb0f1cd2c5p-10,
+                        0x1.4c3c0c907686fp-11, -0x1.6798a20dc9977p-13, 0x1.ee969b7db1149p-16,
+                        -0x1.435d571d7fb69p-19);
+    });
+    return outside(y, x);
+  }
+};
+struct Atan2piDoubleEP : Atan2piDouble {
+  static I64 eval(F64 y, F64 x, F64& r) {
+    r = angleByQuotient(y, x, abs(y) > abs(x), 1.0, [](F64 dividend, F64 divisor) {
+      const F64 t = dividend / divisor, s = t * t, s2 = s * s;
+      const F64 even = horner(s2, 0x1.45f306cf77b05p-2, 0x1.04bc92a8107f5p-4, 0x1.1d4b346c946cdp-5,
+                              0x1.2bcdb8589ee51p-6, 0x1.bde7db93e8b55p-9);
+      return t * (even + s * horner(s2, -0x1.b299337e33714p-4, -0x1.73e3559d3a6f6p-5, -0x1.b4b49880fa760p-6,
+                                    -0x1.4094eca14a044p-7, -0x1.2329940f01541p-11));
+    });
+    return outside(y, x);
+  }
+};
+struct Atan2piDoubleHA : Atan2piDouble {
+  static constexpr double directions[5][4] = {
+      {1, 0, 0.5, 0},        {1.5, allBits, 0x1.40574872217afp-2, -0x1.03ac36994c04ep-56},
+      {1, allBits, 0.25, 0}, {0.5, allBits, 0x1.2e4051d9df308p-3, 0x1.995a23db6b8d4p-57},
+      {0, allBits, 0, 0},
+  };
+  static I64 eval(F64 y, F64 x, F64& r) {
+    constexpr double inverseHigh = 0x1.45f307p-2, inverseLow = -0x1.1b1bbead603d9p-29;  // 1/pi
+    const NearDirectionDouble near(y, x, directions);
+    const F64 t = near.head + near.tail, tail = near.tail - (t - near.head);
+    const F64 tHead = NearDirectionDouble::leading26(t), tTail = tail + (t - tHead);
+    const F64 high = inverseHigh * tHead, low = tHead * inverseLow + tTail * M_1_PI;
+    const F64 turns = low + high, rest = low - (turns - high);
+    const F64 s = t * t, s2 = s * s;
+    F64 even, odd;
+    arctangentSeries(s2, even, odd);
+    const F64 series = s2 * odd + s * even;
+    r = unfold(near.high + (turns + (series * turns + (near.low + rest))), y, x, 1.0);
+    // The parts of a small t would vanish.
+    const I64 small = ::outside(near.head, 0x1p-970, 0x1p1023) & (near.head != 0);
+    return ::outside(y, 0x1p-970, 0x1p993) | ::outside(x, 0x1p-970, 0x1p993) | small;
+  }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, Atan2pi, Atan2piFloatLA, Atan2piFloatHA, Atan2piFloatEP, 10.086f, 26.869f, 8.28f)
+ARQ_EXPORT(d, Atan2pi, Atan2piDoubleLA, Atan2piDoubleHA, Atan2piDoubleEP, 40.519f, 59.165f, 27.291f)
