@@ -13,7 +13,7 @@ int main() {
 
   DFTask* task;
   zyn_df_kernel_dNewTask1D(&task, count, hour, DFPartitionNonUniform, 1, degrees, DFStorageRows, 0);
-  zyn_df_kernel_dEditPPSpline1D(task, 4, 2, DFBoundaryFreeEnd, nullptr, 0, nullptr, pieces, DFStorageRows);
+  zyn_df_kernel_dEditPPSpline1D(task, 4, 0, DFBoundaryFreeEnd, nullptr, 0, nullptr, pieces, DFStorageRows);
   const int status = zyn_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr);
   zyn_df_kernel_DeleteTask(&task);
   if (status != DFStatusOk) return 1;

@@ -79,6 +79,13 @@ enum DFBoundaryCond {
   DFBoundaryMidValue = 128 /* quadratic splines: bc holds the value in the middle of the first cell */
 };
 
+/* What the internal conditions ic hold. */
+enum DFInternalCond {
+  DFInternalDerivatives = 1, /* nx-2 slopes or curvatures at the inner breakpoints, as the kind reads them */
+  DFInternalKnots = 8,       /* nx+1 knots: the two ends, and one inside each cell */
+  DFInternalKnotEnds = 12    /* the first and the last of evenly spaced knots, one inside each cell */
+};
+
 /* What the editors and queries reach. */
 enum DFParamId {
   DFParamPartition = 1,
@@ -105,8 +112,9 @@ int32_t zyn_df_kernel_sNewTask1D(DFTask** task, int64_t nx, const float* x, int6
                                  const float* y, int64_t y_hint, uint32_t int_width);
 int32_t zyn_df_kernel_DeleteTask(DFTask** task);
 
-/* The whole description of the spline at once. order is the number of coefficients of a piece. Without
-   coeffs the storage given before stays. */
+/* The whole description of the spline at once. order is the number of coefficients of a piece; type is 1
+   for quadratic splines that change at knots between the breakpoints, otherwise 0. Without coeffs the
+   storage given before stays. */
 int32_t zyn_df_kernel_dEditPPSpline1D(DFTask* task, int64_t order, int64_t type, int64_t bc_type,
                                       const double* bc, int64_t ic_type, const double* ic, double* coeffs,
                                       int64_t coeff_hint);

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "bench/bench.hpp"
+#include "tests/support/threading.hpp"
 #include "zyn_fit.h"
 
 #if __has_include(<gsl/gsl_interp.h>)
@@ -75,4 +76,23 @@ BENCH(FitConstruct) {
       {"Hyman cubic", zyn_df_kernel_dDFHymanCubicSpline1D, 4, 0, DFBoundaryFreeEnd, 0, "steffen"},
   };
   for (const Kind& kind : kinds) compareKind(kind);
+}
+
+// Many functions on one partition: four of the caller's threads beside one.
+BENCH(FitConstructThreads) {
+  constexpr int nx = 1000, ny = 400;
+  Data data(nx);
+  std::vector<double> y, c(4 * nx * ny);
+  for (int j = 0; j < ny; ++j) y.insert(y.end(), data.y.begin(), data.y.end());
+  DFTask* task;
+  zyn_df_kernel_dNewTask1D(&task, nx, data.x.data(), 0, ny, y.data(), 0, 0);
+  zyn_df_kernel_dEditPPSpline1D(task, 4, 2, DFBoundaryFreeEnd, nullptr, 0, nullptr, c.data(), 0);
+  const std::pair<const char*, DFConstruct*> kinds[] = {
+      {"natural cubic", zyn_df_kernel_dDFNaturalCubicSpline1D},
+      {"Akima cubic", zyn_df_kernel_dDFAkimaCubicSpline1D}};
+  for (const auto& [name, construct] : kinds)
+    bench::compare(std::string(name) + ", 400 functions", nx * ny,
+                   [&] { construct(task, 0, 0, &services::parallel); },
+                   {{"one thread", [&] { construct(task, 0, 0, nullptr); }}});
+  zyn_df_kernel_DeleteTask(&task);
 }

@@ -25,7 +25,7 @@ class Knots {
       first_ = x[0], step_ = step, origin_ = 0.5;
     } else if (!given) {
       breakpoints_ = x;
-    } else if ((task.ic_type & evenly) == evenly) {
+    } else if ((task.ic_type & DFInternalKnotEnds) == DFInternalKnotEnds) {
       const bool single = task.nx == 2;
       first_ = given[single], step_ = single ? 0 : (given[1] - given[0]) / T(task.nx - 2), origin_ = 1;
     } else {
@@ -45,7 +45,6 @@ class Knots {
   }
 
  private:
-  static constexpr std::int64_t evenly = 8 | 4;  // of the type of the internal conditions
   const T* list_ = nullptr;
   const T* breakpoints_ = nullptr;
   std::int64_t leftOut_ = 0;

@@ -31,14 +31,14 @@ struct Akima {
   template <Order order, class T, class V>
   static V weighted(V a, V left, V b, V right) {
     constexpr T least = sizeof(T) == sizeof(double) ? 1e-10 : 1e-6;  // the sum of the weights to divide by
-    const V sum = a + b, mean = T(0.5) * (left + right), form = (a * left + b * right) / sum;
-    // The choice differs for a NaN, and in double for exactly the least sum.
+    const V sum = a + b, mean = T(0.5) * (left + right);
+    const auto over = [&](V divisor) { return (a * left + b * right) / divisor; };
+    // The choice differs for a NaN, and in double for exactly the least sum. Where the mean is taken,
+    // nothing is divided by 0 on the way.
     if constexpr (order == Order::chunk)
-      return select(sum > least, form, mean);
-    else if constexpr (sizeof(T) == sizeof(double))
-      return select(sum < least, mean, form);
-    else
-      return select(sum <= least, mean, form);
+      return select(sum > least, over(select(sum > least, sum, V{} + 1)), mean);
+    const auto plain = sizeof(T) == sizeof(double) ? sum < least : sum <= least;
+    return select(plain, mean, over(select(plain, V{} + 1, sum)));
   }
 };
 

@@ -34,7 +34,9 @@ inline Condition condition(std::int64_t bc_type, End end) {
 template <class T, bool uniform>
 struct Curve {
   std::int64_t nx;
-  const T *x, *ic, *bc;
+  const T* x;
+  const T* ic;
+  const T* bc;
   std::int64_t bc_type;
   T h, r;  // the step of a uniform partition, and its reciprocal
   T* c;    // the coefficients

@@ -1,14 +1,13 @@
-// Natural cubic splines: piecewise cubics with a continuous second derivative. Their first derivatives d
-// solve
+// Natural cubic splines: piecewise cubics with a continuous second derivative. Their slopes d solve
 //
 //   h_k d_{k-1} + 2 (h_{k-1} + h_k) d_k + h_{k-1} d_{k+1} = 3 (h_{k-1} m_k + h_k m_{k-1})
 //
 // at the inner breakpoints (divided by h on a uniform partition), with one equation more for the condition at
 // each end. One matrix serves all functions.
 //
-// A periodic function has d_{n-1} = d_0, so its first and its last equation but one reach around the ends.
-// Their matrix is T + u v' with T tridiagonal and v = (1, 0 .. 0, 1, 0), and the solution w - z (v'w) / (1 +
-// v'z), where T w = b and T z = u.
+// A periodic function has d_{n-1} = d_0, so its first equation and its last but one reach around the ends.
+// Their matrix is T + u v' with T tridiagonal and v = (1, 0 .. 0, 1, 0). With T w = b and T z = u the
+// solution is w - z (v'w) / (1 + v'z).
 #include <atomic>
 
 #include "common/threading.hpp"
@@ -38,7 +37,7 @@ struct Measured : Curve<T, uniform> {
 
 template <class T, bool uniform>
 void writeCells(const Curve<T, uniform>& whole, const T* inverse, const T* d) {
-  const T uniformSquare = 1 / (whole.h * whole.h);
+  const T uniformSquare = uniform ? 1 / (whole.h * whole.h) : 0;
   inStretches(whole, 0, whole.nx - 1,
               [=](const Curve<T, uniform>& part, std::int64_t begin, std::int64_t end) {
                 const Measured<T, uniform> f{part, inverse};
@@ -198,7 +197,8 @@ class NaturalSplines {
   const std::int64_t n_;
   const bool periodic_;
   const Tridiagonal<T> matrix_;
-  T *const inverse_, *const around_;  // around_: z, and its factor 1 / (1 + v'z)
+  T* const inverse_;  // the reciprocals of the lengths
+  T* const around_;   // z, with its factor 1 / (1 + v'z)
   T aroundFactor_;
 };
 

@@ -61,7 +61,7 @@ std::int32_t constructAtBreakpoints(const DFTask& task) {
 
 template <class T>
 std::int32_t constructAtKnots(const DFTask& task) {
-  if (!(task.ic_type & 8)) return DFStatusBadInternalCondType;
+  if (!(task.ic_type & DFInternalKnots)) return DFStatusBadInternalCondType;
   if (task.bc_type == DFBoundaryNotAKnot || task.bc_type == DFBoundaryFreeEnd ||
       task.bc_type == DFBoundaryPeriodic)
     return DFStatusBadBoundaryCondType;

@@ -60,7 +60,7 @@ bool knotsFit(const DFTask& task, const KnottedCells<T, uniform>& cells) {
   const T* const ic = static_cast<const T*>(task.ic);
   if (!ic) return true;
   const T first = cells.x[0], last = cells.template breakpoint<T>(cells.nx - 1);
-  if (task.ic_type & 4) {
+  if ((task.ic_type & DFInternalKnotEnds) == DFInternalKnotEnds) {
     if (first >= ic[0] || ic[1] >= last) return false;
   } else if constexpr (uniform) {
     constexpr T tolerance = sizeof(T) == sizeof(double) ? 0x1p-40 : 0x1p-12;

@@ -6,7 +6,9 @@
 template <class T>
 struct Tridiagonal {
   std::int64_t n;
-  T *below, *diagonal, *above;
+  T* below;
+  T* diagonal;
+  T* above;
 
   // Puts the factors in the matrix's place. False when it is singular.
   bool factor() const {
