@@ -174,41 +174,54 @@ inline F64 toDouble(I64 x) {
   return (F64)(x + magic) - 0x1.8p52;
 }
 
-// Rows of two neighbouring numbers, one row a lane. The index counts rows and is taken as unsigned.
-inline void lookup(const float (*rows)[2], I32 index, F32& first, F32& second) {
-  // Two indices leave the vector at a time.
-  const std::uint64_t lower = ((U64)index)[0], upper = ((U64)index)[1];
-  const auto pair = [&](std::uint64_t two) {
-    const __m128 row = _mm_castpd_ps(_mm_load_sd((const double*)rows[std::uint32_t(two)]));
-    return (F32)_mm_loadh_pi(row, (const __m64*)rows[two >> 32]);
+// Which row of a table each lane wants, in general registers. Two 32-bit numbers share one, since leaving the
+// vector unit is what takes time. They are read as unsigned.
+struct Rows32 {
+  std::uint64_t pair[2];
+  Rows32(I32 rows) : pair{std::uint64_t(((I64)rows)[0]), std::uint64_t(((I64)rows)[1])} {}
+  Rows32(std::uint64_t low, std::uint64_t high) : pair{low, high} {}
+  unsigned operator[](int lane) const { return lane % 2 == 0 ? pair[lane / 2] : pair[lane / 2] >> 32; }
+  Rows32 operator&(std::uint64_t mask) const {
+    return {pair[0] & mask * 0x100000001, pair[1] & mask * 0x100000001};
+  }
+};
+struct Rows64 {
+  unsigned row[2];
+  Rows64(I64 rows) : row{((U32)rows)[0], ((U32)rows)[2]} {}
+  Rows64(unsigned first, unsigned second) : row{first, second} {}
+  unsigned operator[](int lane) const { return row[lane]; }
+  Rows64 operator&(unsigned mask) const { return {row[0] & mask, row[1] & mask}; }
+};
+
+// Rows of two neighbouring numbers, one row a lane.
+inline void lookup(const float (*rows)[2], Rows32 at, F32& first, F32& second) {
+  const auto pair = [&](unsigned lower, unsigned upper) {
+    const __m128 row = _mm_castpd_ps(_mm_load_sd((const double*)rows[lower]));
+    return (F32)_mm_loadh_pi(row, (const __m64*)rows[upper]);
   };
-  const F32 a = pair(lower), b = pair(upper);
+  const F32 a = pair(at[0], at[1]), b = pair(at[2], at[3]);
   first = __builtin_shuffle(a, b, I32{0, 2, 4, 6});
   second = __builtin_shuffle(a, b, I32{1, 3, 5, 7});
 }
-inline void lookup(const double (*rows)[2], I64 index, F64& first, F64& second) {
+inline void lookup(const double (*rows)[2], Rows64 at, F64& first, F64& second) {
   F64 a, b;
-  load(rows[((U32)index)[0]], a);
-  load(rows[((U32)index)[2]], b);
+  load(rows[at[0]], a);
+  load(rows[at[1]], b);
   first = (F64)_mm_unpacklo_pd((__m128d)a, (__m128d)b);
   second = (F64)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
 }
 // One number a lane.
-inline F32 lookup(const float* column, I32 index) {
-  const std::uint64_t lower = ((U64)index)[0], upper = ((U64)index)[1];
-  return F32{column[std::uint32_t(lower)], column[lower >> 32], column[std::uint32_t(upper)],
-             column[upper >> 32]};
+inline F32 lookup(const float* column, Rows32 at) {
+  return F32{column[at[0]], column[at[1]], column[at[2]], column[at[3]]};
 }
-inline F64 lookup(const double* column, I64 index) {
-  return F64{column[((U32)index)[0]], column[((U32)index)[2]]};
-}
+inline F64 lookup(const double* column, Rows64 at) { return F64{column[at[0]], column[at[1]]}; }
 // Whole rows, one a lane, turned into columns: four floats or two doubles at a time.
 template <int columns>
-void lookup(const float (*rows)[columns], I32 index, F32 (&column)[columns]) {
+void lookup(const float (*rows)[columns], Rows32 at, F32 (&column)[columns]) {
   static_assert(columns % 4 == 0);
   for (int k = 0; k < columns; k += 4) {
     F32 part[4];
-    for (int lane = 0; lane < 4; ++lane) load(&rows[unsigned(index[lane])][k], part[lane]);
+    for (int lane = 0; lane < 4; ++lane) load(&rows[at[lane]][k], part[lane]);
     const F32 a = (F32)_mm_unpacklo_ps((__m128)part[0], (__m128)part[1]);
     const F32 b = (F32)_mm_unpackhi_ps((__m128)part[0], (__m128)part[1]);
     const F32 c = (F32)_mm_unpacklo_ps((__m128)part[2], (__m128)part[3]);
@@ -220,18 +233,22 @@ void lookup(const float (*rows)[columns], I32 index, F32 (&column)[columns]) {
   }
 }
 template <int columns>
-void lookup(const double (*rows)[columns], I64 index, F64 (&column)[columns]) {
+void lookup(const double (*rows)[columns], Rows64 at, F64 (&column)[columns]) {
   static_assert(columns % 2 == 0);
   for (int k = 0; k < columns; k += 2) {
     F64 a, b;
-    load(&rows[((U32)index)[0]][k], a);
-    load(&rows[((U32)index)[2]][k], b);
+    load(&rows[at[0]][k], a);
+    load(&rows[at[1]][k], b);
     column[k] = __builtin_shuffle(a, b, I64{0, 2});
     column[k + 1] = __builtin_shuffle(a, b, I64{1, 3});
   }
 }
 
 // c0 + c1 x + c2 x^2 + ..., from the last coefficient inwards, for vectors and for numbers.
+template <class V, class T>
+V horner(V, T c0) {
+  return V{} + c0;
+}
 template <class V, class T>
 V horner(V x, T c0, T c1) {
   return c0 + x * c1;

@@ -21,3 +21,22 @@ COMPARE(InvSqrt, 1, 1000, (Floats{{"SLEEF", SLEEF_THEN(sqrtf4_u05sse4, 1 / y)}})
         (Floats{{"SLEEF", SLEEF_THEN(sqrtf4_u35sse4, 1 / y)}}),
         (Doubles{{"SLEEF", SLEEF_THEN(sqrtd2_u05sse4, 1 / y)}}),
         (Doubles{{"SLEEF", SLEEF_THEN(sqrtd2_u35sse4, 1 / y)}}))
+
+extern "C" __m128 _ZGVbN4v_cbrtf(__m128);
+extern "C" __m128d _ZGVbN2v_cbrt(__m128d);
+COMPARE(Cbrt, 1, 1000, (Floats{{"libmvec", _ZGVbN4v_cbrtf}, {"SLEEF", SLEEF(cbrtf4_u10sse4)}}),
+        (Floats{{"libmvec", _ZGVbN4v_cbrtf}, {"SLEEF", SLEEF(cbrtf4_u35sse4)}}),
+        (Doubles{{"libmvec", _ZGVbN2v_cbrt}, {"SLEEF", SLEEF(cbrtd2_u10sse4)}}),
+        (Doubles{{"libmvec", _ZGVbN2v_cbrt}, {"SLEEF", SLEEF(cbrtd2_u35sse4)}}))
+COMPARE(InvCbrt, 1, 1000, (Floats{{"SLEEF", SLEEF_THEN(cbrtf4_u10sse4, 1 / y)}}),
+        (Floats{{"SLEEF", SLEEF_THEN(cbrtf4_u35sse4, 1 / y)}}),
+        (Doubles{{"SLEEF", SLEEF_THEN(cbrtd2_u10sse4, 1 / y)}}),
+        (Doubles{{"SLEEF", SLEEF_THEN(cbrtd2_u35sse4, 1 / y)}}))
+COMPARE(Pow2o3, 1, 1000, (Floats{{"SLEEF", SLEEF_THEN(cbrtf4_u10sse4, y* y)}}),
+        (Floats{{"SLEEF", SLEEF_THEN(cbrtf4_u35sse4, y* y)}}),
+        (Doubles{{"SLEEF", SLEEF_THEN(cbrtd2_u10sse4, y* y)}}),
+        (Doubles{{"SLEEF", SLEEF_THEN(cbrtd2_u35sse4, y* y)}}))
+COMPARE(Pow3o2, 1, 1000, (Floats{{"SLEEF", SLEEF_THEN(sqrtf4_u05sse4, x* y)}}),
+        (Floats{{"SLEEF", SLEEF_THEN(sqrtf4_u35sse4, x* y)}}),
+        (Doubles{{"SLEEF", SLEEF_THEN(sqrtd2_u05sse4, x* y)}}),
+        (Doubles{{"SLEEF", SLEEF_THEN(sqrtd2_u35sse4, x* y)}}))

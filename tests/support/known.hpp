@@ -14,6 +14,14 @@ struct Known {
   int status = 0;
 };
 
+// A row of a table: all accuracies of Exp alike, or one entry.
+#define FLOATS(function, ...) \
+  Known<float> { #function, ENTRIES_s(function), __VA_ARGS__ }
+#define DOUBLES(function, ...) \
+  Known<double> { #function, ENTRIES_d(function), __VA_ARGS__ }
+#define ONE(function, ...) \
+  { #function, function, function, function, __VA_ARGS__ }
+
 // As the first of five elements and as the last, among arguments that need no care.
 template <class T>
 void check(const Known<T>& known) {

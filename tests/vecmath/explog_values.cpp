@@ -11,14 +11,6 @@ constexpr float infinity = INFINITY, notANumber = NAN, invalid = -notANumber;
 constexpr float smallestFloat = 0x1p-149f, largestFloat = 0x1.fffffep127f;
 constexpr double smallest = 0x1p-1074, largest = 0x1.fffffffffffffp1023;
 
-// in all accuracies, or in one
-#define FLOATS(function, ...) \
-  Known<float> { #function, ENTRIES_s(function), __VA_ARGS__ }
-#define DOUBLES(function, ...) \
-  Known<double> { #function, ENTRIES_d(function), __VA_ARGS__ }
-#define ONE(function, ...) \
-  { #function, function, function, function, __VA_ARGS__ }
-
 }  // namespace
 
 TEST_F(ExplogValues, FloatExponentials) {

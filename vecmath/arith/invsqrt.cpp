@@ -5,42 +5,32 @@
 //   double   HA  0.53 ulp   a series to the fourth power, x in two parts
 //            LA, EP  1.8 ulp   x in one part
 //
-// Zeros, subnormal and extreme arguments take y0 from a table and are right to the last digit but for
-// one in thousands.
+// The smallest and the largest arguments take y0 from a table.
 #include <cmath>
 
 #include "tables/arith.hpp"
+#include "vecmath/arith/parts.hpp"
 #include "vecmath/arith/rsqrt_seed.hpp"
 #include "vecmath/dispatch.hpp"
 
 namespace {
 
-double powerOf2(int k) { return std::bit_cast<double>(static_cast<std::uint64_t>(1023 + k) << 52); }
-
-// The leading digits that `splitter`, a power of two, leaves.
-double leading(double x, double splitter) {
-  const double scaled = x * splitter;
-  return scaled - (scaled - x);
-}
-
-// With x = 4^k m and m in [1, 4), for normal x.
+// For normal x = 4^k w with w in [1, 4). The estimate y0 of 1/sqrt(w) is so short that its square is exact.
 double inverseRoot(double x) {
-  const std::uint64_t bits = std::bit_cast<std::uint64_t>(x), fraction = bits << 12 >> 12;
-  const int exponent = static_cast<int>(bits >> 52) - 1023, odd = exponent & 1;
-  const double one = std::bit_cast<double>(fraction | 0x3FF0000000000000), m = odd ? one + one : one;
+  const Binary b(x);
+  const int odd = b.exponent & 1;
+  const double y0 = rsqrtSeeds[32 * odd + b.nearest32nd()], square = y0 * y0;
 
-  // The shifter leaves the nearest multiple of 1/32 in the lowest bits.
-  const double y0 = rsqrtSeeds[(std::bit_cast<std::uint64_t>(one + 0x1.000000000002p47) & 63) + 32 * odd];
-  const double square = y0 * y0, high = leading(m, 0x1p27), low = m - high;
-  const double error = 1 - high * square, e = error - low * square;
+  const Parts w = split(odd ? b.significand + b.significand : b.significand, 0x1p27);
+  const double error = 1 - w.high * square, missing = w.low * square, e = error - missing;
   const double series =
       horner(e, 0.37500000000000006, 0.3125000000002777, 0.273437499993323, 0.24609374072343038,
              0.2255860271293048, 0.20955021595391707, 0.19612130511003417) *
       e * e;
-  // y0 (1 + e/2 + series): y0 + y0 e/2 is summed with its rest, and e's lower digits join the series.
-  const double errorHigh = leading(error, 0x1p27), errorLow = error - errorHigh;
-  const double step = 0.5 * y0 * errorHigh, sum = y0 + step, rest = step + (y0 - sum);
-  return (y0 * (series - 0.5 * (low * square - errorLow)) + rest + sum) * powerOf2((odd - exponent) / 2);
+  // y0 (1 + e/2 + series): the digits of e beyond `half` join the series.
+  const Parts half = split(error, 0x1p27);
+  const Parts sum = add(y0, 0.5 * y0 * half.high);
+  return (y0 * (series - 0.5 * (missing - half.low)) + sum.low + sum.high) * powerOf2((odd - b.exponent) / 2);
 }
 
 template <class V>

@@ -5,7 +5,6 @@
 // x = 4^k m with m in [1/2, 2); 1/sqrt(x) is 2^-k times the estimate for m, which reads the fraction cut to
 // a float's length. A power of two is put into the exponent as an integer.
 inline F64 rsqrtSeed(F64 x) {
-  typedef std::uint64_t U64 __attribute__((vector_size(16)));
   const U64 bits = (U64)x;
   const U64 reduced = ((bits >> 29) & 0x00FFFFFF) | 0x3F000000;
   const F32 both = __builtin_shuffle((F32)reduced, I32{0, 2, 0, 2});

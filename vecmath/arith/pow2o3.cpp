@@ -1,0 +1,84 @@
+// |x|^(2/3).
+//
+//   float    HA 0.53 ulp                from a table and a polynomial of degree 3
+//            LA 2.2 ulp, EP 2^-14.2     a polynomial of the whole significand, degree 7 and 3
+//   double   HA 0.53 ulp, LA 1.6 ulp, EP 2^-29.1    from a table, degree 7, 6 and 3
+#include <cmath>
+
+#include "vecmath/arith/intervals.hpp"
+#include "vecmath/dispatch.hpp"
+
+namespace {
+
+float normalPower(float x) {
+  const F32 all = F32{} + x;
+  return oneFromTable<2 / 3.0f, -1 / 9.0f, 4 / 81.0f, -7 / 243.0f>(all, thirds<2>(all), pow2o3Float,
+                                                                   reciprocalsCut);
+}
+double normalPower(double x) {
+  const F64 all = F64{} + x;
+  return oneFromTable<2 / 3.0, -1 / 9.0, 4 / 81.0, -7 / 243.0, 14 / 729.0, -91 / 6561.0, 208 / 19683.0,
+                      -494 / 59049.0>(all, thirds<2>(all), pow2o3Double);
+}
+
+template <class T>
+struct Pow2o3 : Kernel {
+  static constexpr char name[] = "Pow2o3";  // never reports
+  static int special(T x, T& y) {
+    const bool subnormal = x != 0 && std::isfinite(x);
+    y = subnormal ? normalPower(x * T(0x1p99)) * T(0x1p-66) : x * x;
+    return noError;
+  }
+};
+
+struct Pow2o3FloatHA : Pow2o3<float> {
+  static I32 eval(F32 x, F32& y) {
+    y = fromTable<true, 2 / 3.0f, -0.11111695f, 0.049392115f>(x, thirds<2>(x), pow2o3Float);
+    return outside(x, 0x1p-126f, INFINITY);
+  }
+};
+
+// The power of 2^r, for an exponent field of 3q + r, times a polynomial in the significand.
+struct Pow2o3Factors : Pow2o3<float> {
+  static F32 significand(F32 x) { return (F32)(((U32)x & 0x7FFFFF) | 0x3F800000); }
+  static I32 times(F32 x, F32 polynomial, F32& y) {
+    constexpr float smallest = 0x1p-84f;
+    const Place32 place = thirds<2>(x);
+    const F32 power = select(place.row < 32, F32{} + 2.5198421f / 4 * smallest,
+                             select(place.row < 64, F32{} + smallest, F32{} + 1.587401f * smallest));
+    y = place.complete(power * polynomial);
+    return outside(x, 0x1p-126f, INFINITY);
+  }
+};
+struct Pow2o3FloatLA : Pow2o3Factors {
+  static I32 eval(F32 x, F32& y) {
+    const F32 f = significand(x) - 1;
+    return times(x,
+                 horner(f, 1.0f, 0.6666647f, -0.11106498f, 0.048960138f, -0.026859054f, 0.014051021f,
+                        -0.0053575546f, 0.001006745f),
+                 y);
+  }
+};
+struct Pow2o3FloatEP : Pow2o3Factors {
+  static I32 eval(F32 x, F32& y) {
+    return times(x, horner(significand(x), 0.21638376f, 0.9237273f, -0.16102907f, 0.02096958f), y);
+  }
+};
+
+template <bool rest, auto... coefficients>
+struct Pow2o3Double : Pow2o3<double> {
+  static I64 eval(F64 x, F64& y) {
+    y = fromTable<rest, 2 / 3.0, coefficients...>(x, thirds<2>(x), pow2o3Double);
+    return outside(x, 0x1p-1022, INFINITY);
+  }
+};
+using Pow2o3DoubleHA = Pow2o3Double<true, -0.11111111111113359, 0.049382716049477096, -0.028806583804519968,
+                                    0.01920438846475599, -0.013873768944592883, 0.010572274330113525>;
+using Pow2o3DoubleLA = Pow2o3Double<false, -0.11111111111116091, 0.049382715723719196, -0.028806583394654414,
+                                    0.019208238753083626, -0.01387505158019738>;
+using Pow2o3DoubleEP = Pow2o3Double<false, -1 / 9.0, 4 / 81.0>;
+
+}  // namespace
+
+ARQ_EXPORT(s, Pow2o3, Pow2o3FloatLA, Pow2o3FloatHA, Pow2o3FloatEP, 7.329f, 9.934f, 6.287f)
+ARQ_EXPORT(d, Pow2o3, Pow2o3DoubleLA, Pow2o3DoubleHA, Pow2o3DoubleEP, 15.432f, 18.425f, 12.816f)
