@@ -1,7 +1,7 @@
 // BLAS and LAPACK entries, passed on to the installed libraries.
 //
 // Those take integers of 32 bits and, after the last argument, the length of each character argument.
-// They start no threads, so the names for calls from within threads are the same routines.
+// The names for calls from within threads are the same routines: the library we install starts none.
 #include "core/services.hpp"
 
 #pragma GCC visibility push(default)

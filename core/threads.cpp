@@ -1,4 +1,7 @@
 // The parallel loop: the caller works on its own tasks, and threads that wait between calls help it.
+#include <immintrin.h>
+#include <signal.h>
+
 #include <atomic>
 #include <condition_variable>
 #include <cstring>
@@ -14,6 +17,7 @@ struct Loop {
   std::int32_t tasks;
   void* context;
   ThreaderBody* body;
+  unsigned control = _mm_getcsr();  // a task gives the same result on every thread
   std::atomic<std::int64_t> next = 0;
   int helpers = 0;
 
@@ -34,7 +38,7 @@ class Team {
     loop_ = &loop;
     hire(std::min(limit(), loop.tasks) - 1);
     guard.unlock();
-    work_.notify_all();
+    work_.notify_one();
     loop.work(0, members_ + 1);
     guard.lock();
     done_.wait(guard, [&] { return loop.helpers == 0; });
@@ -47,12 +51,18 @@ class Team {
   }
 
  private:
+  // As many threads as can be had. Signals are for the application's own, but for those of faults.
   void hire(std::int32_t wanted) {
+    sigset_t others, before;
+    sigfillset(&others);
+    for (const int fault : {SIGSEGV, SIGBUS, SIGFPE, SIGILL}) sigdelset(&others, fault);
+    pthread_sigmask(SIG_SETMASK, &others, &before);
     try {
       for (; members_ < wanted; ++members_)
         std::thread([this, number = members_ + 1] { help(number); }).detach();
-    } catch (const std::system_error&) {  // as many as there are do the work
+    } catch (const std::system_error&) {
     }
+    pthread_sigmask(SIG_SETMASK, &before, nullptr);
   }
 
   void help(std::int32_t number) {
@@ -63,6 +73,8 @@ class Team {
       ++loop.helpers;
       const std::int32_t threads = members_ + 1;
       guard.unlock();
+      work_.notify_one();  // each wakes the next: a short loop does not pay for all of them
+      _mm_setcsr(loop.control);
       loop.work(number, threads);
       guard.lock();
       if (--loop.helpers == 0) done_.notify_one();
