@@ -9,17 +9,17 @@
 
 #include "bench/bench.hpp"
 
+// THEN(function, 1 / y): what its users would write with the result y of x for a function that is missing.
+#define THEN(function, expression)                        \
+  [](auto x) {                                            \
+    const auto y = static_cast<decltype(x)>(function(x)); \
+    return static_cast<decltype(x)>(expression);          \
+  }
 // SLEEF(expf4_u10sse4): that function of SLEEF, or null where it is not installed.
-// SLEEF_THEN(sqrtf4_u05sse4, 1 / y): what its users would write with its result y for a function that it
-// lacks.
 #if __has_include(<sleef.h>)
 #include <sleef.h>
 #define SLEEF(function) [](auto... x) { return std::common_type_t<decltype(x)...>(Sleef_##function(x...)); }
-#define SLEEF_THEN(function, expression)                          \
-  [](auto x) {                                                    \
-    const auto y = static_cast<decltype(x)>(Sleef_##function(x)); \
-    return static_cast<decltype(x)>(expression);                  \
-  }
+#define SLEEF_THEN(function, expression) THEN(Sleef_##function, expression)
 #else
 #define SLEEF(function) nullptr
 #define SLEEF_THEN(function, expression) nullptr

@@ -56,17 +56,6 @@ int Cbrt<float>::special(float x, float& y) {
 // The root of a normal number in pairs of doubles. With m its significand and s a short estimate of m^(-1/3),
 // cbrt(m) = m s^2 (1 - d)^(-2/3) for d = 1 - m s^3.
 double cubeRoot(double x) {
-  static constexpr double series[] = {5 / 9.0,
-                                      40 / 81.0,
-                                      110 / 243.0,
-                                      308 / 729.0,
-                                      2618 / 6561.0,
-                                      7480 / 19683.0,
-                                      21505 / 59049.0,
-                                      559130 / 1594323.0,
-                                      1621477 / 4782969.0,
-                                      4717024 / 14348907.0,
-                                      41273960 / 129140163.0};
   const Binary b(std::fabs(x));
   const int third = (b.exponent + 1023) / 3 - 341, r = b.exponent - 3 * third;
   const double s = cbrtSeeds[b.interval()];
@@ -77,8 +66,11 @@ double cubeRoot(double x) {
   d.low -= s * pLow;
 
   // f = ((1 - d)^(-2/3) - 1) / d
-  double e = 0;
-  for (int k = std::size(series); k-- > 0;) e = (e + series[k]) * (d.high + d.low);
+  const double both = d.high + d.low;
+  const double e = horner(both, 5 / 9.0, 40 / 81.0, 110 / 243.0, 308 / 729.0, 2618 / 6561.0, 7480 / 19683.0,
+                          21505 / 59049.0, 559130 / 1594323.0, 1621477 / 4782969.0, 4717024 / 14348907.0,
+                          41273960 / 129140163.0) *
+                   both;
   const Parts sum = add(2 / 3.0, e), f = split(sum.high, 0x1p27 + 1);
   const double fLow = f.low + (sum.low + 0x1.5555555555555p-55);
 

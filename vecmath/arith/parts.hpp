@@ -14,10 +14,9 @@ struct Binary {
     exponent = static_cast<int>(bits >> 52) - 1023;
     significand = std::bit_cast<double>((bits << 12 >> 12) | 0x3FF0000000000000);
   }
-  int interval() const {
-    return std::bit_cast<std::uint64_t>(significand) >> 47 & 31;
-  }  // which 32nd of [1, 2)
-  // The 32nds from 1 to the nearest: the sum ends with them.
+  // The 32nd of [1, 2) where the significand lies
+  int interval() const { return std::bit_cast<std::uint64_t>(significand) >> 47 & 31; }
+  // The number of 32nds nearest to significand - 1, with which the sum ends
   int nearest32nd() const { return std::bit_cast<std::uint64_t>(significand + (0x1p47 + 1)) & 63; }
 };
 

@@ -1,8 +1,9 @@
 // |x|^(2/3).
 //
-//   float    HA 0.53 ulp                from a table and a polynomial of degree 3
-//            LA 2.2 ulp, EP 2^-14.2     a polynomial of the whole significand, degree 7 and 3
-//   double   HA 0.53 ulp, LA 1.6 ulp, EP 2^-29.1    from a table, degree 7, 6 and 3
+//   float    HA 0.53 ulp, LA 2.2 ulp, EP 2^-14.2
+//   double   HA 0.53 ulp, LA 1.6 ulp, EP 2^-29.1
+//
+// From a table and a polynomial; the lower accuracies for floats have a polynomial of the whole significand.
 #include <cmath>
 
 #include "vecmath/arith/intervals.hpp"
@@ -38,30 +39,28 @@ struct Pow2o3FloatHA : Pow2o3<float> {
   }
 };
 
-// The power of 2^r, for an exponent field of 3q + r, times a polynomial in the significand.
-struct Pow2o3Factors : Pow2o3<float> {
-  static F32 significand(F32 x) { return (F32)(((U32)x & 0x7FFFFF) | 0x3F800000); }
-  static I32 times(F32 x, F32 polynomial, F32& y) {
-    constexpr float smallest = 0x1p-84f;
-    const Place32 place = thirds<2>(x);
-    const F32 power = select(place.row < 32, F32{} + 2.5198421f / 4 * smallest,
-                             select(place.row < 64, F32{} + smallest, F32{} + 1.587401f * smallest));
-    y = place.complete(power * polynomial);
+// With an exponent field of 3q + r and the significand m, the power is that of 8^q, of 2^r and of m. This
+// gives the first two.
+F32 completed(F32 x, F32 powerOfSignificand) {
+  const Place32 place = thirds<2>(x);
+  const F32 powers[] = {F32{} + 0x1.428a3p-85f, F32{} + 0x1p-84f, F32{} + 0x1.965feap-84f};  // of 2^r
+  const F32 power = select(place.row < 32, powers[0], select(place.row < 64, powers[1], powers[2]));
+  return place.complete(power * powerOfSignificand);
+}
+F32 significand(F32 x) { return (F32)(((U32)x & 0x7FFFFF) | 0x3F800000); }
+
+struct Pow2o3FloatLA : Pow2o3<float> {
+  static I32 eval(F32 x, F32& y) {
+    const F32 f = significand(x) - 1;
+    y = completed(x, horner(f, 1.0f, 0.6666647f, -0.11106498f, 0.048960138f, -0.026859054f, 0.014051021f,
+                            -0.0053575546f, 0.001006745f));
     return outside(x, 0x1p-126f, INFINITY);
   }
 };
-struct Pow2o3FloatLA : Pow2o3Factors {
+struct Pow2o3FloatEP : Pow2o3<float> {
   static I32 eval(F32 x, F32& y) {
-    const F32 f = significand(x) - 1;
-    return times(x,
-                 horner(f, 1.0f, 0.6666647f, -0.11106498f, 0.048960138f, -0.026859054f, 0.014051021f,
-                        -0.0053575546f, 0.001006745f),
-                 y);
-  }
-};
-struct Pow2o3FloatEP : Pow2o3Factors {
-  static I32 eval(F32 x, F32& y) {
-    return times(x, horner(significand(x), 0.21638376f, 0.9237273f, -0.16102907f, 0.02096958f), y);
+    y = completed(x, horner(significand(x), 0.21638376f, 0.9237273f, -0.16102907f, 0.02096958f));
+    return outside(x, 0x1p-126f, INFINITY);
   }
 };
 

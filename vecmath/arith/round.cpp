@@ -6,12 +6,6 @@
 
 namespace {
 
-// The magnitude's own sign, if it has one, is that of `sign` already.
-template <class V>
-V withSign(V magnitude, V sign) {
-  return (V)((Integers<V>)magnitude | ((Integers<V>)sign & (Integers<V>)-V{}));
-}
-
 // Inside a call rounding is to nearest whatever the caller has set, so Rint and NearbyInt differ only in
 // the inexact flag, which NearbyInt leaves alone.
 template <class V, int direction>
@@ -35,7 +29,7 @@ struct Round : Kernel {
   static void eval(V x, V& y) {
     const V magnitude = abs(x), even = rounded<_MM_FROUND_NINT>(magnitude);
     const Integers<V> tie = magnitude - even == 0.5f;
-    y = withSign(even + (V)(tie & (Integers<V>)(V{} + 1.0f)), x);
+    y = withSignOf(x, even + (V)(tie & (Integers<V>)(V{} + 1.0f)));
   }
 };
 
@@ -45,7 +39,7 @@ struct Frac : Kernel {
   static constexpr char name[] = "Frac";  // never reports
 
   static auto eval(V x, V& y) {
-    y = withSign(x - rounded<_MM_FROUND_TRUNC>(x), x);
+    y = withSignOf(x, x - rounded<_MM_FROUND_TRUNC>(x));  // a zero takes it too
     return outside(x, T{0}, std::numeric_limits<T>::infinity());
   }
   static int special(T x, T& y) {
