@@ -224,7 +224,7 @@ inline I64 atan2HA(F64 y, F64 x, F64& r) {
       ((where<F64>(x < 0, -0x1.1a64p-53) + (near.low + near.tail)) + t * (s * (even + s * odd))) + near.head;
   r = unfold(near.high + low, y, x, M_PI);
   // Where the sides differ by some 2^960 the parts of t would vanish.
-  const I32 gap = (I32)((U32)abs(y) - (U32)abs(x)) + 0x3BF00000;
+  const I32 gap = (I32)((U32)abs(y) - (U32)abs(x) + 0x3BF00000u);
   return settleAxes(y, x, r,
                     outside(y, 0x1p-1020, 0x1p993) | outside(x, 0x1p-1020, 0x1p993) | (I64)(gap <= 0));
 }
