@@ -34,11 +34,13 @@ double ulpError(T computed, const Real& exact) {
   return std::fabs((Real(static_cast<double>(computed)) - exact).times2(-unit).toDouble());
 }
 
-// The distance relative to the exact value, for functions that promise a share of their digits.
+// The distance relative to the exact value, for functions that promise a share of their digits. One unit in
+// the last place is let off: among subnormal numbers it may be more than that share.
 template <class T>
 double relativeError(T computed, const Real& exact) {
-  if (computed == exact.to<T>()) return 0;
-  return std::fabs(((Real(static_cast<double>(computed)) - exact) / exact).toDouble());
+  const double units = ulpError(computed, exact);
+  if (!(units > 1)) return 0;
+  return std::fabs(((Real(static_cast<double>(computed)) - exact) / exact).toDouble()) * (1 - 1 / units);
 }
 
 // `count` arguments from `low` to `high`, evenly spread over the bit patterns and so over the exponents;

@@ -43,7 +43,16 @@ V where(Integers<V> mask, T value) {  // the value or 0
 // The angle of the point from that of (|x|, |y|)
 template <class V, class T>
 V unfold(V angle, V y, V x, T halfTurn) {
-  return flipSign(flipSign(angle, x) + where<V>(x < 0, halfTurn), y);
+  const Integers<V> left = x < 0;
+  return flipSign(flipSign(angle, (V)left) + where<V>(left, halfTurn), y);
+}
+
+// Marks the lanes with a side outside [low, high). One side may be zero: points on the axes are common, and
+// the vector steps are right for them. (The order of the arguments of max and min lets any NaN through.)
+template <class V, class T>
+auto outsideSides(V y, V x, T low, T high) {
+  const V longer = max(abs(y), abs(x)), shorter = min(abs(x), abs(y));
+  return outsidePositive(longer, low, high) | (outsidePositive(shorter, low, high) & (shorter != 0));
 }
 
 // `steep` says where the angle is measured from the y axis, `arctangent` gives that of a quotient between
@@ -51,7 +60,7 @@ V unfold(V angle, V y, V x, T halfTurn) {
 template <class V, class T, class F>
 V angleByQuotient(V y, V x, Integers<V> steep, T halfTurn, F arctangent) {
   const V height = abs(y), width = abs(x);
-  const V angle = arctangent(flipSign(min(height, width), (V)steep), max(height, width));
+  const V angle = arctangent(flipSign(min(width, height), (V)steep), max(height, width));
   return unfold(angle + where<V>(steep, halfTurn / 2), y, x, halfTurn);
 }
 
@@ -113,6 +122,9 @@ struct NearDirectionDouble {
     tail = (dividend * rest + rest * dividendTail) + dividendTail * inverse;
   }
 
+  // where the parts of a small t would get lost
+  I64 vanishing() const { return outside(head, 0x1p-970, 0x1p1023) & (head != 0); }
+
   static F64 leading26(F64 x) { return (F64)((I64)x & ~0x7FFFFFFLL); }
 
  private:
@@ -133,28 +145,15 @@ inline void arctangentSeries(F64 s2, F64& even, F64& odd) {
 
 // ---- Atan2 on vectors. The lanes that come back marked are for atan2Special. ----
 
-// Points on the axes are common: they are settled at once and leave the open lanes.
-template <class V, class Mask>
-Mask settleAxes(V y, V x, V& r, Mask open) {
-  if (__builtin_expect(signs(open) != 0, 0)) {
-    constexpr typename Lanes<V>::Element pi = M_PI;
-    const Integers<V> onAxis = ((y == 0) | (x == 0)) & ~unordered(x, y);
-    const V angle = select(y == 0, where<V>((Integers<V>)x < 0, pi), V{} + pi / 2);
-    r = select(onAxis, flipSign(angle, y), r);
-    open &= ~(Mask)onAxis;
-  }
-  return open;
-}
-
 template <class F>
 I32 atan2ByQuotient(F32 y, F32 x, F32& r, F arctangent) {
   r = angleByQuotient(y, x, abs(y) >= abs(x), static_cast<float>(M_PI), arctangent);
-  return settleAxes(y, x, r, outside(y, 0x1p-125f, 0x1p123f) | outside(x, 0x1p-125f, 0x1p123f));
+  return outsideSides(y, x, 0x1p-125f, 0x1p123f);
 }
 template <class F>
 I64 atan2ByQuotient(F64 y, F64 x, F64& r, F arctangent) {
   r = angleByQuotient(y, x, abs(y) >= abs(x), M_PI, arctangent);
-  return settleAxes(y, x, r, outside(y, 0x1p-1020, 0x1p993) | outside(x, 0x1p-1020, 0x1p993));
+  return outsideSides(y, x, 0x1p-1020, 0x1p993);
 }
 
 inline I32 atan2LA(F32 y, F32 x, F32& r) {
@@ -182,7 +181,7 @@ inline I32 atan2HA(F32 y, F32 x, F32& r) {
   // pi = 0x1.921fcp1 - 0x1.5777a6p-20
   const F32 low = (where<F32>(x < 0, 0x1.5777a6p-20f) + (near.low + rest)) + series;
   r = unfold(near.high + (t + low), y, x, 0x1.921fcp1f);
-  return settleAxes(y, x, r, outside(y, 0x1p-124f, 0x1p123f) | outside(x, 0x1p-124f, 0x1p123f));
+  return outsideSides(y, x, 0x1p-124f, 0x1p123f);
 }
 
 inline I64 atan2LA(F64 y, F64 x, F64& r) {
@@ -223,8 +222,5 @@ inline I64 atan2HA(F64 y, F64 x, F64& r) {
   const F64 low =
       ((where<F64>(x < 0, -0x1.1a64p-53) + (near.low + near.tail)) + t * (s * (even + s * odd))) + near.head;
   r = unfold(near.high + low, y, x, M_PI);
-  // Where the sides differ by some 2^960 the parts of t would vanish.
-  const I32 gap = (I32)((U32)abs(y) - (U32)abs(x) + 0x3BF00000u);
-  return settleAxes(y, x, r,
-                    outside(y, 0x1p-1020, 0x1p993) | outside(x, 0x1p-1020, 0x1p993) | (I64)(gap <= 0));
+  return outsideSides(y, x, 0x1p-1020, 0x1p993) | near.vanishing();
 }

@@ -25,32 +25,27 @@ struct Atan2pi : Kernel {
   }
 };
 
-struct Atan2piFloat : Atan2pi<F32> {
-  static I32 outside(F32 y, F32 x) {
-    return ::outside(y, 0x1p-125f, 0x1p123f) | ::outside(x, 0x1p-125f, 0x1p123f);
-  }
-};
-struct Atan2piFloatLA : Atan2piFloat {
+struct Atan2piFloatLA : Atan2pi<F32> {
   static I32 eval(F32 y, F32 x, F32& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
       const F32 t = dividend / divisor;
       return t * horner(t * t, 0x1.45f306p-2f, -0x1.b29866p-4f, 0x1.04a774p-4f, -0x1.7236c8p-5f,
                         0x1.14cae8p-5f, -0x1.843d7cp-6f, 0x1.b5648cp-7f, -0x1.44ddb4p-8f, 0x1.c5b7eap-11f);
     });
-    return outside(y, x);
+    return outsideSides(y, x, 0x1p-125f, 0x1p123f);
   }
 };
-struct Atan2piFloatEP : Atan2piFloat {
+struct Atan2piFloatEP : Atan2pi<F32> {
   static I32 eval(F32 y, F32 x, F32& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
       const F32 t = dividend / divisor, s = t * t, s2 = s * s;
       return t *
              (horner(s2, 0x1.45e046p-2f, 0x1.930f9ap-5f) + s * horner(s2, -0x1.a8649ap-4f, -0x1.c5fdap-7f));
     });
-    return outside(y, x);
+    return outsideSides(y, x, 0x1p-125f, 0x1p123f);
   }
 };
-struct Atan2piFloatHA : Atan2piFloat {
+struct Atan2piFloatHA : Atan2pi<F32> {
   static I32 eval(F32 y, F32 x, F32& r) {
     const NearDirectionFloat near(y, x, F32{0x1.2e4052p-3f, 0.25f, 0x1.68dfd8p-2f, 0.5f},
                                   F32{-0x1.31067cp-30f, 0, -0x1.d9df3p-27f, 0});
@@ -63,16 +58,11 @@ struct Atan2piFloatHA : Atan2piFloat {
     const F32 high = near.high + turns;
     const F32 low = ((rest + near.low) + series * turns) + (turns - (high - near.high));
     r = unfold(high + low, y, x, 1.0f);
-    return outside(y, x);
+    return outsideSides(y, x, 0x1p-125f, 0x1p123f);
   }
 };
 
-struct Atan2piDouble : Atan2pi<F64> {
-  static I64 outside(F64 y, F64 x) {
-    return ::outside(y, 0x1p-1020, 0x1p993) | ::outside(x, 0x1p-1020, 0x1p993);
-  }
-};
-struct Atan2piDoubleLA : Atan2piDouble {
+struct Atan2piDoubleLA : Atan2pi<F64> {
   static I64 eval(F64 y, F64 x, F64& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0, [](F64 dividend, F64 divisor) {
       const F64 t = dividend * (1 / divisor);
@@ -85,10 +75,10 @@ struct Atan2piDoubleLA : Atan2piDouble {
                         0x1.4c3c0c907686fp-11, -0x1.6798a20dc9977p-13, 0x1.ee969b7db1149p-16,
                         -0x1.435d571d7fb69p-19);
     });
-    return outside(y, x);
+    return outsideSides(y, x, 0x1p-1020, 0x1p993);
   }
 };
-struct Atan2piDoubleEP : Atan2piDouble {
+struct Atan2piDoubleEP : Atan2pi<F64> {
   static I64 eval(F64 y, F64 x, F64& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0, [](F64 dividend, F64 divisor) {
       const F64 t = dividend / divisor, s = t * t, s2 = s * s;
@@ -97,10 +87,10 @@ struct Atan2piDoubleEP : Atan2piDouble {
       return t * (even + s * horner(s2, -0x1.b299337e33714p-4, -0x1.73e3559d3a6f6p-5, -0x1.b4b49880fa760p-6,
                                     -0x1.4094eca14a044p-7, -0x1.2329940f01541p-11));
     });
-    return outside(y, x);
+    return outsideSides(y, x, 0x1p-1020, 0x1p993);
   }
 };
-struct Atan2piDoubleHA : Atan2piDouble {
+struct Atan2piDoubleHA : Atan2pi<F64> {
   static constexpr double directions[5][4] = {
       {1, 0, 0.5, 0},        {1.5, allBits, 0x1.40574872217afp-2, -0x1.03ac36994c04ep-56},
       {1, allBits, 0.25, 0}, {0.5, allBits, 0x1.2e4051d9df308p-3, 0x1.995a23db6b8d4p-57},
@@ -118,9 +108,7 @@ struct Atan2piDoubleHA : Atan2piDouble {
     arctangentSeries(s2, even, odd);
     const F64 series = s2 * odd + s * even;
     r = unfold(near.high + (turns + (series * turns + (near.low + rest))), y, x, 1.0);
-    // The parts of a small t would vanish.
-    const I64 small = ::outside(near.head, 0x1p-970, 0x1p1023) & (near.head != 0);
-    return ::outside(y, 0x1p-970, 0x1p993) | ::outside(x, 0x1p-970, 0x1p993) | small;
+    return outsideSides(y, x, 0x1p-970, 0x1p993) | near.vanishing();
   }
 };
 
