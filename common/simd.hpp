@@ -53,6 +53,10 @@ struct Lanes<C64> {
 template <class V>
 constexpr bool isFloat = std::is_same_v<typename Lanes<V>::Element, float>;
 
+// The vector that holds numbers of type T.
+template <class T>
+using Vector = std::conditional_t<sizeof(T) == 4, F32, F64>;
+
 // The sign bit of each lane, lane 0 lowest. A 32-bit mask serves doubles too: `signs((I64)mask)`.
 inline unsigned signs(I32 x) { return _mm_movemask_ps((__m128)x); }
 inline unsigned signs(I64 x) { return _mm_movemask_pd((__m128d)x); }

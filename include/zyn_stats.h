@@ -181,6 +181,61 @@ SS_TASK(s, float)
 int32_t __eboiSSEditTask(SSTask* task, int64_t id, const void* integers);
 int32_t __eboSSDeleteTask(SSTask** task);
 
+/* ---- Estimates ---- */
+
+/* What a compute entry is asked for. Bits that an entry does not know are ignored. */
+enum SSEstimateMask {
+  SSEstimateMean = 1 << 0,
+  SSEstimateRawMoment2 = 1 << 1,
+  SSEstimateRawMoment3 = 1 << 2,
+  SSEstimateRawMoment4 = 1 << 3,
+  SSEstimateCentralMoment2 = 1 << 4,
+  SSEstimateCentralMoment3 = 1 << 5,
+  SSEstimateCentralMoment4 = 1 << 6,
+  SSEstimateKurtosis = 1 << 7,
+  SSEstimateSkewness = 1 << 8,
+  SSEstimateVariation = 1 << 9,
+  SSEstimateMinimum = 1 << 10,
+  SSEstimateMaximum = 1 << 11,
+  SSEstimateCovariance = 1 << 12,
+  SSEstimateCorrelation = 1 << 13,
+  SSEstimateQuantiles = 1 << 16,
+  SSEstimateOrderStatistics = 1 << 17,
+  SSEstimateRawSum1 = 1 << 25,
+  SSEstimateRawSum2 = 1 << 26,
+  SSEstimateRawSum3 = 1 << 27,
+  SSEstimateRawSum4 = 1 << 28,
+  SSEstimateCentralSum2 = 1 << 29,
+  SSEstimateCentralSum3 = 1 << 30,
+  SSEstimateCentralSum4 = 1ll << 31,
+  SSEstimateCrossProduct = 1ll << 32,
+  SSEstimateMedianAbsoluteDeviation = 1ll << 33,
+  SSEstimateMeanAbsoluteDeviation = 1ll << 34
+};
+
+enum SSMethodMask {
+  SSMethodRawMoments = 0x1, /* the fastest; also the plain method of every entry but Basic */
+  SSMethodOnePass = 0x2,    /* exact also when the spread is small against the mean */
+  SSMethodStreamQuantiles = 0x40,
+  SSMethodStreamAbsorb = 0x80, /* takes the observations in and leaves the quantiles for later */
+  SSMethodGivenMean = 0x100,   /* the means are the caller's */
+  SSMethodFromSums = 0x200,    /* no observations: the estimates follow from the task's sums */
+  SSMethodSort = 0x100000
+};
+
+/* A compute entry. Without threading services it works on the calling thread. It writes nothing unless all
+   that it needs is there. */
+typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, const zyn_threading* threading);
+
+/* Moments, sums and matrices. An estimate needs some others, which the task must have arrays for and which
+   are computed with it: a central moment the mean and the raw moments up to its order; kurtosis, skewness
+   and variation also their central moments; a matrix the mean.
+
+   Observations may come in blocks. With SSParamWeightSums, set to zero before the first, each call
+   continues from the results of the call before, which then cover all blocks so far. The third and fourth
+   central moments and sums also need the lower ones for that, which are kept up to date with them. */
+SSCompute _ebodSSBasic, _ebosSSBasic;
+
 /* ---- Utilities ----
 
    None of them checks its arguments or looks at the accuracy and error modes of vector mathematics. */

@@ -5,9 +5,6 @@
 
 #include "common/simd.hpp"
 
-template <class T>
-using Vector = std::conditional_t<sizeof(T) == 4, F32, F64>;
-
 template <class V>
 inline constexpr int lanes = Lanes<V>::count;
 template <>

@@ -40,7 +40,7 @@ static_assert(std::size(parameterTable) == ssParamEnd);
 template <class T>
 std::int32_t newTask(SSTask** handle, const void* p, const void* n, const void* storage, const T* x,
                      const T* weights, const void* indices, std::int32_t integerWidth) {
-  const auto read = [&](const void* integer) { return *Integers{integer, integerWidth != 0}; };
+  const auto read = [&](const void* integer) { return *CallerIntegers{integer, integerWidth != 0}; };
   if (!p || read(p) < 1) return SSStatusBadDimension;
   if (x) {
     if (!storage) return SSStatusNoStorage;

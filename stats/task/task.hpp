@@ -7,8 +7,8 @@
 
 inline constexpr int ssParamEnd = SSParamSortedObservationStorage + 1;
 
-// Integers of the caller, which have the width that the task was made for.
-struct Integers {
+// CallerIntegers of the caller, which have the width that the task was made for.
+struct CallerIntegers {
   const void* values;
   bool wide;
   explicit operator bool() const { return values != nullptr; }
@@ -34,7 +34,7 @@ struct SSTask {
   T* values(int id) const {
     return static_cast<T*>(parameters[id]);
   }
-  Integers integers(int id) const { return {parameters[id], integerWidth != 0}; }
+  CallerIntegers integers(int id) const { return {parameters[id], integerWidth != 0}; }
   // Most storage words are read by their bits, of which the lower 32 count at either width.
   std::int32_t word(int id) const { return *static_cast<const std::int32_t*>(parameters[id]); }
 };

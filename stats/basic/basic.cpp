@@ -1,0 +1,209 @@
+// Moments, sums and matrices of the observations.
+//
+// Each thread takes its share of the observations into a state of its own, the first one starting from the
+// results of earlier calls; the states are merged and the estimates computed from what is left. The caller's
+// arrays are written last of all, when nothing can fail any more.
+#include <cmath>
+
+#include "common/threading.hpp"
+#include "stats/basic/one_pass.hpp"
+#include "stats/basic/powers.hpp"
+#include "stats/basic/results.hpp"
+
+namespace {
+
+template <class T>
+using Fold = void(const Observations<const T>& x, const T* weights, std::int64_t p, std::int64_t first,
+                  std::int64_t end, const Running<T>& running, T* scratch);
+
+// The cheapest fold that keeps all that is wanted.
+template <class T>
+Fold<T>* chooseFold(const BasicRequest& r) {
+  switch (r.method) {
+    case BasicMethod::onePass:
+      return r.wants(2) || r.wants(3) || r.wants(5) || r.wants(6) ? foldOnePass<levelAll, T>
+             : r.wants(1)                                         ? foldOnePass<levelSquares, T>
+             : r.wants(4)                                         ? foldOnePass<levelVariance, T>
+                                                                  : foldOnePass<levelMean, T>;
+    case BasicMethod::givenMean:
+      return r.wants(1) || r.wants(2) || r.wants(3) ? foldPowers<4, 4, T>
+             : r.wants(6)                           ? foldPowers<0, 4, T>
+             : r.wants(5)                           ? foldPowers<0, 3, T>
+                                                    : foldPowers<0, 2, T>;
+    default:
+      return r.wants(3)   ? foldPowers<4, 0, T>
+             : r.wants(2) ? foldPowers<3, 0, T>
+             : r.wants(1) ? foldPowers<2, 0, T>
+                          : foldPowers<1, 0, T>;
+  }
+}
+
+// The observations of one call, and how they are shared out.
+template <class T>
+class Taking {
+ public:
+  Taking(const SSTask& task, const BasicRequest& request, std::int64_t available, T weightBefore)
+      : p_(request.p),
+        n_(request.n),
+        x_(task.values<const T>(SSParamObservations), p_, n_, request.rows),
+        weights_(task.values<const T>(SSParamWeights)),
+        matrix_(request.wantsMatrix()),
+        onePass_(request.method == BasicMethod::onePass),
+        givenMean_(request.method == BasicMethod::givenMean),
+        fold_(chooseFold<T>(request)) {
+    const std::int64_t work = n_ * p_ * (matrix_ ? p_ : 1);
+    threads_ = std::max<std::int64_t>(1, std::min({available, work >> 13, n_ >> 4}));
+    share_ = n_ / threads_;
+    block_ = std::min(blockLength<T>(p_, weights_), n_);
+    strips_ = matrix_ && !onePass_ && !weights_ && threads_ > 1 && p_ > std::min(block_, share_);
+    const std::int64_t longest = share_ + n_ % threads_;
+    pieces_ =
+        sizeof(T) == sizeof(float) && (longest > 1 << 20 || weightBefore + static_cast<T>(longest) > 1 << 24);
+  }
+
+  Threads<T> states() const {
+    using Products = typename Threads<T>::Products;
+    const Products products = strips_ ? Threads<T>::shared : matrix_ ? Threads<T>::own : Threads<T>::none;
+    const std::int64_t scratch = !matrix_ ? 0 : onePass_ ? onePassScratch<T>(p_) : weights_ ? block_ * p_ : 0;
+    return {pieces_ ? 2 * threads_ : threads_, p_, products, scratch};
+  }
+
+  // The first state already holds what was known before.
+  void run(const zyn_threading* services, const Threads<T>& states) const {
+    const Running<T> all = states[0];
+    if (strips_) addSquareOfMean(all, all.weight());
+    runPerThread(services, threads_, [&](std::int64_t t) {
+      const std::int64_t first = t * share_, end = t == threads_ - 1 ? n_ : first + share_;
+      if (pieces_)
+        takePieces(first, end, states[t], states[threads_ + t], states.scratch(t));
+      else
+        take(first, end, states[t], states.scratch(t));
+      if (strips_) addProducts(Block<T>{x_, 0, n_}, stripStart(t), stripStart(t + 1), all);
+    });
+    for (std::int64_t t = 1; t < threads_; ++t) merge(all, states[t], givenMean_);
+    if (strips_) addSquareOfMean(all, -all.weight());
+  }
+
+ private:
+  std::int64_t p_, n_;
+  Observations<const T> x_;
+  const T* weights_;
+  bool matrix_, onePass_, givenMean_;
+  Fold<T>* fold_;
+  std::int64_t threads_, share_, block_;
+  // With wide data a matrix for each thread costs more than it saves. The threads then share one, a strip of
+  // columns each, for which they go through all observations.
+  bool strips_;
+  // The sums of floats stop growing after 2^24 terms, and lose digits long before. Many observations are
+  // therefore taken into a fresh state, a piece at a time.
+  bool pieces_;
+
+  // Strips of equal areas of the upper triangle.
+  std::int64_t stripStart(std::int64_t t) const { return p_ * std::sqrt(double(t) / threads_); }
+
+  void take(std::int64_t first, std::int64_t end, const Running<T>& state, T* scratch) const {
+    if (!matrix_ || onePass_ || strips_) return fold_(x_, weights_, p_, first, end, state, scratch);
+    addSquareOfMean(state, state.weight());
+    for (std::int64_t next; first < end; first = next) {
+      next = std::min(first + block_, end);
+      fold_(x_, weights_, p_, first, next, state, scratch);
+      const Block<T> block{x_, first, next - first};
+      if (weights_)
+        addWeightedProducts(block, weights_, p_, state, scratch);
+      else
+        addProducts(block, 0, p_, state);
+    }
+    addSquareOfMean(state, -state.weight());
+  }
+
+  void takePieces(std::int64_t first, std::int64_t end, const Running<T>& state, const Running<T>& piece,
+                  T* scratch) const {
+    constexpr std::int64_t length = 4096;
+    for (; first < end; first += length) {
+      piece.clear(givenMean_, !strips_);
+      take(first, std::min(first + length, end), piece, scratch);
+      merge(state, piece, givenMean_);
+    }
+  }
+};
+
+// Products of an earlier call are centred about the means that were given then.
+template <class T>
+void recentre(const Running<T>& running, const double* before, const T* now, std::int64_t p) {
+  if (std::equal(now, now + p, before)) return;
+  std::copy_n(before, p, running.moments[0]);
+  addSquareOfMean(running, running.weight());
+  std::copy_n(now, p, running.moments[0]);
+  addSquareOfMean(running, -running.weight());
+}
+
+template <class T>
+std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_threading* services) {
+  T* const weightSums = task.values<T>(SSParamWeightSums);
+  const bool continues = weightSums && weightSums[0] > 0;
+  if (request.method == BasicMethod::onePass && weightSums)
+    if (const std::int32_t status = keepLowerCentralSums(task, request, continues)) return status;
+
+  const Taking<T> taking(task, request, threadCount(services), continues ? weightSums[0] : 0);
+  const Threads<T> states = taking.states();
+  const T* const given = request.method == BasicMethod::givenMean ? task.values<T>(SSParamMean) : nullptr;
+  const bool givenBefore = given && task.givenMeanCount == request.p;
+  if (given && !givenBefore) {
+    task.givenMean = Buffer<double>(request.p);
+    task.givenMeanCount = task.givenMean ? request.p : 0;
+  }
+  if (!states || (given && !task.givenMean)) return SSStatusNoMemory;
+
+  const Results<T> results(task, request);
+  const Running<T> all = states[0];
+  for (std::int64_t t = 0; given && t < states.count(); ++t)
+    std::copy_n(given, request.p, states[t].moments[0]);
+  if (continues) {
+    all.weight() = weightSums[0];
+    all.squares() = weightSums[1];
+    results.load(all);
+    if (givenBefore && all.products) recentre(all, task.givenMean.data(), given, request.p);
+  }
+  taking.run(services, states);
+  results.store(all);
+  if (weightSums) std::copy_n(all.weights, 2, weightSums);
+  if (given) std::copy_n(given, request.p, task.givenMean.data());
+  return SSStatusOk;
+}
+
+// The sums take the place of a running state, and the estimates follow from it.
+template <class T>
+std::int32_t fromSums(SSTask& task, BasicRequest& request) {
+  const Threads<T> states(1, request.p, request.wantsMatrix() ? Threads<T>::own : Threads<T>::none, 0);
+  if (!states) return SSStatusNoMemory;
+  const Running<T> all = states[0];
+  const T count = static_cast<T>(request.n), *const weightSums = task.values<T>(SSParamWeightSums);
+  all.weight() = weightSums ? weightSums[0] : count;
+  all.squares() = weightSums ? weightSums[1] : count;
+  const Results<T> results(task, request);
+  results.load(all);
+  for (int kind = 0; kind < kinds; ++kind) request.wanted &= ~sumBit(kind);
+  request.wanted &= ~std::uint64_t{SSEstimateCrossProduct};
+  results.store(all);
+  return SSStatusOk;
+}
+
+template <class T>
+std::int32_t basic(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                   const zyn_threading* services) {
+  BasicRequest request;
+  if (const std::int32_t status = readRequest(task, estimates, methods, request)) return status;
+  return request.method == BasicMethod::fromSums ? fromSums<T>(*task, request)
+                                                 : fromObservations<T>(*task, request, services);
+}
+
+}  // namespace
+
+std::int32_t _ebodSSBasic(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                          const zyn_threading* services) {
+  return basic<double>(task, estimates, methods, services);
+}
+std::int32_t _ebosSSBasic(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                          const zyn_threading* services) {
+  return basic<float>(task, estimates, methods, services);
+}

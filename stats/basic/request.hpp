@@ -1,0 +1,32 @@
+// What a call of the Basic entry is asked for.
+#pragma once
+#include "stats/task/task.hpp"
+
+enum class BasicMethod { rawMoments, onePass, givenMean, fromSums };
+
+// The seven kinds of moments: 0 the mean, 1 to 3 the raw moments of orders 2 to 4, 4 to 6 the central
+// moments of orders 2 to 4. Each has its moment and its sum, numbered alike in estimates and parameters.
+inline constexpr int kinds = 7;
+constexpr std::uint64_t momentBit(int kind) { return std::uint64_t{SSEstimateMean} << kind; }
+constexpr std::uint64_t sumBit(int kind) { return std::uint64_t{SSEstimateRawSum1} << kind; }
+
+struct BasicRequest {
+  BasicMethod method;
+  std::uint64_t wanted;  // estimates, with all that they need: what is computed and written
+  std::int64_t p, n;
+  bool rows;  // a variable's observations stand together
+
+  bool wants(int kind) const { return wanted & (momentBit(kind) | sumBit(kind)); }
+  bool wantsMatrix() const {
+    return wanted & (SSEstimateCovariance | SSEstimateCorrelation | SSEstimateCrossProduct);
+  }
+};
+
+// 0, or the status of the first thing that is wrong.
+std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                         BasicRequest& request);
+
+// In one pass a central sum of order 3 or 4 grows from those of the lower orders, also from one block of
+// observations to the next. So they are kept too, in whatever form the task has an array for; without one,
+// a call that continues an earlier one cannot be served.
+std::int32_t keepLowerCentralSums(const SSTask& task, BasicRequest& request, bool continues);

@@ -1,0 +1,140 @@
+// From a running state to the caller's arrays, and back again for the next block of observations.
+//
+//   kind               running                  moment                       sum
+//   raw, the mean too  mean of w x^k            the same                     times W
+//   central, order 2   sum of w (x - mean)^2    times W / (W^2 - W2)         the same
+//   central, 3 and 4   sum of w (x - mean)^k    times 1 / W                  the same
+//
+// W is the sum of the weights, W2 that of their squares. What is computed in double for floats as well is
+// marked by a conversion.
+#pragma once
+#include <cmath>
+
+#include "common/vector_math.hpp"
+#include "stats/basic/running.hpp"
+#include "stats/common/observations.hpp"
+#include "stats/common/symmetric.hpp"
+
+template <class T>
+class Results {
+ public:
+  Results(const SSTask& task, const BasicRequest& request)
+      : task_(task), request_(request), selected_(task) {}
+
+  // Each kind from its sum, or else from its moment. The state already has its weights.
+  void load(const Running<T>& running) const {
+    const T w = running.weight(), w2 = running.squares(), inverse = 1 / w;
+    const T fromMoment[] = {1, 1, 1, 1, (w * w - w2) * inverse, w, w};
+    const T fromSum[] = {inverse, inverse, inverse, inverse, 1, 1, 1};
+    for (int kind = request_.method == BasicMethod::givenMean; kind < kinds; ++kind) {
+      const bool sum = wants(sumBit(kind));
+      if (!sum && !wants(momentBit(kind))) continue;
+      const T* const stored = task_.values<T>((sum ? SSParamRawSum1 : SSParamMean) + kind);
+      const T factor = sum ? fromSum[kind] : fromMoment[kind];
+      for (std::int64_t j = 0; j < request_.p; ++j)
+        if (selected_(j)) running.moments[kind][j] = stored[j] * factor;
+    }
+    if (running.products) loadProducts(running);
+  }
+
+  void store(const Running<T>& running) const {
+    if (running.products) storeMatrices(running);
+    for (std::int64_t j = 0; j < request_.p; ++j)
+      if (selected_(j)) storeMoments(running, j);
+  }
+
+ private:
+  const SSTask& task_;
+  const BasicRequest& request_;
+  const Selection selected_;
+
+  bool wants(std::uint64_t estimate) const { return request_.wanted & estimate; }
+  void put(std::uint64_t estimate, int parameter, std::int64_t j, T value) const {
+    if (wants(estimate)) task_.values<T>(parameter)[j] = value;
+  }
+  // The storage word of a matrix is the parameter after it.
+  Symmetric<T> matrix(int parameter) const {
+    return {task_.values<T>(parameter), request_.p, Symmetric<T>::decode(task_.word(parameter + 1))};
+  }
+  template <class F>
+  void forPairs(F f) const {
+    for (std::int64_t k = 0; k < request_.p; ++k)
+      for (std::int64_t j = 0; selected_(k) && j <= k; ++j)
+        if (selected_(j)) f(j, k);
+  }
+
+  void loadProducts(const Running<T>& running) const {
+    const T divisor = running.weight() - running.squares() / running.weight();
+    const bool asProducts = wants(SSEstimateCrossProduct), asCovariance = wants(SSEstimateCovariance);
+    const Symmetric<T> stored = matrix(asProducts     ? SSParamCrossProduct
+                                       : asCovariance ? SSParamCovariance
+                                                      : SSParamCorrelation);
+    forPairs([&](std::int64_t j, std::int64_t k) {
+      T& product = running.products[j + k * running.size];
+      if (asProducts)
+        product = stored(j, k);
+      else if (asCovariance || j == k)
+        product = stored(j, k) * divisor;
+      else
+        product = static_cast<T>(stored(j, k) * (std::sqrt(double(stored(j, j) * stored(k, k))) * divisor));
+    });
+  }
+
+  void storeMatrices(const Running<T>& running) const {
+    const auto product = [&](std::int64_t j, std::int64_t k) {
+      return running.products[j + k * running.size];
+    };
+    const T w = running.weight(), factor = w > 0 ? 1 / (w - running.squares() / w) : 1;
+    if (wants(SSEstimateCorrelation)) {
+      T* const scale = running.spare;  // 1 / sqrt of the diagonal
+      for (std::int64_t j = 0; j < request_.p; ++j) scale[j] = product(j, j);
+      if constexpr (sizeof(T) == sizeof(double))
+        callKernel(zyn_arq_kernel_dInvSqrt_ttab, slotLA, request_.p, scale, scale);
+      else
+        callKernel(zyn_arq_kernel_sInvSqrt_ttab, slotLA, request_.p, scale, scale);
+      const Symmetric<T> correlation = matrix(SSParamCorrelation);
+      forPairs([&](std::int64_t j, std::int64_t k) {
+        correlation.set(j, k, j == k ? factor * product(j, j) : product(j, k) * scale[k] * scale[j]);
+      });
+    }
+    if (wants(SSEstimateCovariance)) {
+      const Symmetric<T> covariance = matrix(SSParamCovariance);
+      forPairs([&](std::int64_t j, std::int64_t k) { covariance.set(j, k, factor * product(j, k)); });
+    }
+    if (wants(SSEstimateCrossProduct)) {
+      const Symmetric<T> products = matrix(SSParamCrossProduct);
+      forPairs([&](std::int64_t j, std::int64_t k) { products.set(j, k, product(j, k)); });
+    }
+  }
+
+  void storeMoments(const Running<T>& running, std::int64_t j) const {
+    const T w = running.weight(), squareDifference = w * w - running.squares(), inverse = 1 / w;
+    T moments[kinds], sums[kinds];
+    for (int kind = 0; kind < kinds; ++kind) {
+      moments[kind] = running.moments[kind][j];
+      sums[kind] = kind < 4 ? w * moments[kind] : moments[kind];
+    }
+    T &central2 = moments[4], &central3 = moments[5], &central4 = moments[6];
+    if (request_.method == BasicMethod::rawMoments) {
+      const T m = moments[0], raw2 = moments[1], raw3 = moments[2], raw4 = moments[3];
+      central2 = raw2 - m * m;
+      central3 = m * (-(raw2 * 3) + m * (m * 2)) + raw3;
+      central4 = m * (m * (raw2 * 6 - m * (m * 3)) + -(raw3 * 4)) + raw4;
+      for (int kind = 4; kind < kinds; ++kind) sums[kind] = w * moments[kind];
+      central2 *= w * w / squareDifference;
+    } else {
+      central2 *= w / squareDifference;
+      central3 *= inverse;
+      central4 *= inverse;
+    }
+    for (int kind = 0; kind < kinds; ++kind) {
+      put(sumBit(kind), SSParamRawSum1 + kind, j, sums[kind]);
+      if (kind > 0 || request_.method != BasicMethod::givenMean)
+        put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
+    }
+    const double variance = central2, variance3 = central2 * (central2 * central2);
+    put(SSEstimateKurtosis, SSParamKurtosis, j, central4 / (central2 * central2) - 3);
+    put(SSEstimateSkewness, SSParamSkewness, j, static_cast<T>(central3 / std::sqrt(variance3)));
+    put(SSEstimateVariation, SSParamVariation, j, static_cast<T>(std::sqrt(variance) / moments[0]));
+  }
+};

@@ -1,0 +1,51 @@
+// Observations as the folds read them: a strip of neighbouring variables at a time, as vectors.
+#pragma once
+#include "common/simd.hpp"
+#include "stats/common/observations.hpp"
+
+template <class T>
+inline constexpr int lanes = Lanes<Vector<T>>::count;
+
+// Variables j .. j + count*lanes - 1 of one observation after the other. Past the last variable the last one
+// stands in, whose results nobody reads.
+template <class T, int count>
+struct ScatteredStrip {
+  const T* variable[count * lanes<T>];
+  std::int64_t step;
+
+  ScatteredStrip(const Observations<const T>& x, std::int64_t p, std::int64_t j) : step(x.observationStep) {
+    for (int lane = 0; lane < count * lanes<T>; ++lane) variable[lane] = &x(std::min(j + lane, p - 1), 0);
+  }
+  Vector<T> operator()(std::int64_t i, int k) const {
+    Vector<T> v;
+    for (int lane = 0; lane < lanes<T>; ++lane) v[lane] = variable[k * lanes<T> + lane][i * step];
+    return v;
+  }
+};
+// The same where the values of an observation stand together.
+template <class T>
+struct DenseStrip {
+  const T* first;
+  std::int64_t step;
+
+  DenseStrip(const Observations<const T>& x, std::int64_t j) : first(&x(j, 0)), step(x.observationStep) {}
+  Vector<T> operator()(std::int64_t i, int k) const {
+    Vector<T> v;
+    load(first + i * step + k * lanes<T>, v);
+    return v;
+  }
+};
+
+// Calls fold(strip, j, count) for all strips, `count` being a constant: two vectors, or one when there are no
+// more variables than that.
+template <class T, class F>
+void forStrips(const Observations<const T>& x, std::int64_t p, F fold) {
+  constexpr std::integral_constant<int, 1> one;
+  constexpr std::integral_constant<int, 2> two;
+  if (p <= lanes<T>) return fold(ScatteredStrip<T, 1>(x, p, 0), 0, one);
+  for (std::int64_t j = 0; j < p; j += 2 * lanes<T>)
+    if (x.variableStep == 1 && j + 2 * lanes<T> <= p)
+      fold(DenseStrip<T>(x, j), j, two);
+    else
+      fold(ScatteredStrip<T, 2>(x, p, j), j, two);
+}
