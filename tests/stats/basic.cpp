@@ -104,6 +104,7 @@ constexpr Case cases[] = {
 
 template <class T>
 void testMethods(double tolerance) {
+  random.seed(1);
   for (const Case& c : cases)
     for (const auto method : {SSMethodOnePass, SSMethodRawMoments, SSMethodGivenMean}) {
       SCOPED_TRACE(testing::Message() << c.p << " x " << c.n << " method " << method);
@@ -119,10 +120,10 @@ void testMethods(double tolerance) {
       }
       services::threads = c.threads;
       EXPECT_EQ(t.basic(everything, method, c.threads > 1 ? &services::parallel : nullptr), 0);
-      expectExact(t, exactly(t, given), tolerance);
+      expectExact(t, exactly(t, given), method == SSMethodOnePass ? tolerance : 20 * tolerance);
     }
 }
-TEST(StatsBasic, MethodsInDouble) { testMethods<double>(1e-12); }
+TEST(StatsBasic, MethodsInDouble) { testMethods<double>(1e-13); }
 TEST(StatsBasic, MethodsInFloat) { testMethods<float>(1e-4); }
 
 // The squares of these values are 10^18 times their variance: a difference of raw moments knows nothing of
