@@ -99,6 +99,10 @@ inline void store(Complex<double>* p, C64 v) {
   store(&p[1].re, __builtin_shuffle(v.re, v.im, I64{1, 3}));
 }
 
+// The same number in all lanes
+inline F32 broadcast(float x) { return F32{x, x, x, x}; }
+inline F64 broadcast(double x) { return F64{x, x}; }
+
 // Hides a value from the optimiser, which would otherwise compute at compile time, or drop what is
 // computed only to raise a flag.
 template <class T>

@@ -35,6 +35,18 @@ BENCH(Div) {
   compareWithLoop<double>("double", _arqdDiv, [](auto x, auto y) { return x / y; });
 }
 
+BENCH(LinearFrac) {
+  const auto fraction = [](auto x, auto y) { return (2 * x + 3) / (5 * y + 7); };
+  compareWithLoop<float>(
+      "float",
+      [](int n, const float* x, const float* y, float* r) { _arqsLinearFrac(n, x, y, 2, 3, 5, 7, r); },
+      fraction);
+  compareWithLoop<double>(
+      "double",
+      [](int n, const double* x, const double* y, double* r) { _arqdLinearFrac(n, x, y, 2, 3, 5, 7, r); },
+      fraction);
+}
+
 #define EXACT(function, name)                                                                              \
   BENCH(function) {                                                                                        \
     bench::compareVectors("float", _arqs##function, {-9, 8}, {-9, 8}, {{"SLEEF", SLEEF(name##f4_sse4)}});  \

@@ -48,7 +48,7 @@ TEST(TwoArguments, EqualTheCLibraryDouble) {
 
 template <class T>
 struct Entries {  // what a type's functions are called
-  Function2<T> div[3], nextAfter, fdim, fmax, fmin, maxMag, minMag, copySign;
+  Function2<T> div[3], nextAfter, fdim, fmax, fmin, maxMag, minMag, copySign, remainder, fmod;
 };
 constexpr Entries<float> floats = {{_arqsDiv, _arqsDiv_21, _arqsDiv_11},
                                    _arqsNextAfter,
@@ -57,7 +57,9 @@ constexpr Entries<float> floats = {{_arqsDiv, _arqsDiv_21, _arqsDiv_11},
                                    _arqsFmin,
                                    _arqsMaxMag,
                                    _arqsMinMag,
-                                   _arqsCopySign};
+                                   _arqsCopySign,
+                                   _arqsRemainder,
+                                   _arqsFmod};
 constexpr Entries<double> doubles = {{_arqdDiv, _arqdDiv_50, _arqdDiv_26},
                                      _arqdNextAfter,
                                      _arqdFdim,
@@ -65,7 +67,9 @@ constexpr Entries<double> doubles = {{_arqdDiv, _arqdDiv_50, _arqdDiv_26},
                                      _arqdFmin,
                                      _arqdMaxMag,
                                      _arqdMinMag,
-                                     _arqdCopySign};
+                                     _arqdCopySign,
+                                     _arqdRemainder,
+                                     _arqdFmod};
 
 template <class T>
 void expectSpecialValues(const Entries<T>& f) {
@@ -117,6 +121,30 @@ void expectSpecialValues(const Entries<T>& f) {
                   {{-3, 3, 3}, {3, -3, 3}, {-3, 2, -3}, {infinity, -infinity, infinity}});
   expectListed<T>("MinMag", {f.minMag},
                   {{-3, 3, -3}, {3, -3, -3}, {-3, 2, 2}, {infinity, -infinity, -infinity}});
+
+  // Quotients of 2.5 and 3.5 go to the even neighbour; a rest of zero has the sign of the dividend.
+  expectListed<T>("Remainder", {f.remainder},
+                  {{5, 2, 1},
+                   {7, 2, -1},
+                   {-4, 2, -T{0}},
+                   {3, infinity, 3},
+                   {3 * least / 2, least, -least / 2},
+                   {1, 0, nan, outsideDomain},
+                   {infinity, -T{0}, nan, outsideDomain},
+                   {infinity, 2, nan},
+                   {nan, 0, nan},
+                   {1, nan, nan}});
+  expectListed<T>("Fmod", {f.fmod},
+                  {{-5, 3, -2},
+                   {5, -3, 2},
+                   {-6, 3, -T{0}},
+                   {3, -infinity, 3},
+                   {-tiny, least, -tiny},
+                   {1, 0, nan, singularity},
+                   {infinity, 2, nan, singularity},
+                   {-infinity, most / 2, nan, singularity},
+                   {nan, 0, nan},
+                   {1, nan, nan}});
 }
 TEST(TwoArguments, SpecialValuesFloat) { expectSpecialValues(floats); }
 TEST(TwoArguments, SpecialValuesDouble) { expectSpecialValues(doubles); }
@@ -153,6 +181,16 @@ TEST(TwoArguments, FlushToZero) {
   expectListed<float>("NextAfter", {_arqsNextAfter}, {{tiny, 0, 0}, {0, tiny, tiny}});
   expectListed<float>("CopySign", {_arqsCopySign}, {{tiny, -1, -tiny}});
   _arqSetMode(notFlushing);
+}
+
+// A vector backwards, against a single number, into every second place
+TEST(TwoArguments, WithIncrements) {
+  const double x[] = {1, 2, 3, 4, 5}, y = 10;
+  double r[] = {0, 0, 0, 0, 0, 0, 0, 0, 0};
+  _arqdSubI(5, x + 4, -1, &y, 0, r, 2);
+  EXPECT_EQ(std::vector<double>(r, r + 9), (std::vector<double>{-5, 0, -6, 0, -7, 0, -8, 0, -9}));
+  _arqdMulI(5, x, 1, x, 1, r, 0);
+  EXPECT_EQ(r[0], 25);
 }
 
 // The float quotient in EP

@@ -1,0 +1,74 @@
+// What is left of x when multiples of y are taken away: in Fmod the quotient is cut to an integer, in
+// Remainder it is the nearest one, ties to even. All results are exact.
+//
+// With q the rounded quotient and y = head + tail, r = (x - q head) - q tail, where the products are exact
+// for q up to half the digits. A quotient that was rounded past its integer is put right by one more y.
+#include <cmath>
+
+#include "vecmath/dispatch.hpp"
+
+namespace {
+
+template <class V, bool nearest>
+struct DivisionRest : Kernel {
+  using T = typename Lanes<V>::Element;
+
+  static auto eval(V x, V y, V& r) {
+    constexpr int direction = nearest ? _MM_FROUND_TO_NEAREST_INT : _MM_FROUND_TO_ZERO;
+    constexpr std::int64_t leadingHalf = isFloat<V> ? ~0xFFF : ~0x7FFFFFF;
+    const auto where = [](Integers<V> mask, V value) { return (V)((Integers<V>)value & mask); };
+    const V dividend = abs(x), divisor = abs(y), quotient = dividend / divisor,
+            q = rounded<direction>(quotient);
+    const V head = (V)((Integers<V>)divisor & leadingHalf), tail = divisor - head;
+    V rest = (dividend - q * head) - q * tail;
+    if (nearest)
+      rest -= flipSign(where(abs(rest) > T{0.5} * divisor, divisor), rest);
+    else
+      rest += where(rest < 0, divisor);
+    r = flipSign(rest, x);
+    if constexpr (isFloat<V>)
+      return ~(quotient < 0x1p12f) | outsidePositive(divisor, 0x1p-103f, 0x1p116f);
+    else
+      return ~(quotient < 0x1p26) | outsidePositive(divisor, 0x1p-972, 0x1p998);
+  }
+
+  // The x87 unit takes up to 63 digits of the quotient at a time and keeps the rest exact. It sees
+  // subnormal numbers also where they count as zeros.
+  static int special(T x, T y, T& r) {
+    if (std::isunordered(x, y)) {
+      r = std::isnan(x) ? x * 1 : y * 1;
+      return noError;
+    }
+    long double rest = x;
+    const long double divisor = y;
+    if (divisor == 0 || std::isinf(x)) {
+      const T zero = opaque(T{0});
+      r = zero / zero;
+      return !nearest ? singularity : divisor == 0 ? outsideDomain : noError;
+    }
+    unsigned short status;
+    do {
+      if (nearest)
+        asm("fprem1\n\tfnstsw %1" : "+t"(rest), "=a"(status) : "u"(divisor));
+      else
+        asm("fprem\n\tfnstsw %1" : "+t"(rest), "=a"(status) : "u"(divisor));
+    } while (status & 0x400);  // more digits to come
+    r = rest;
+    return noError;
+  }
+};
+template <class V>
+struct Remainder : DivisionRest<V, true> {
+  static constexpr const char* name = isFloat<V> ? "vsRemainder" : "vdRemainder";
+};
+template <class V>
+struct Fmod : DivisionRest<V, false> {
+  static constexpr const char* name = isFloat<V> ? "vsFmod" : "vdFmod";
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, Remainder, Remainder<F32>, Remainder<F32>, Remainder<F32>, 5.951f, 5.951f, 5.951f)
+ARQ_EXPORT(s, Fmod, Fmod<F32>, Fmod<F32>, Fmod<F32>, 6.292f, 6.292f, 6.292f)
+ARQ_EXPORT(d, Remainder, Remainder<F64>, Remainder<F64>, Remainder<F64>, 12.059f, 12.059f, 12.059f)
+ARQ_EXPORT(d, Fmod, Fmod<F64>, Fmod<F64>, Fmod<F64>, 12.628f, 12.628f, 12.628f)
