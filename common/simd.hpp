@@ -13,7 +13,7 @@ typedef float F32 __attribute__((vector_size(16)));
 typedef double F64 __attribute__((vector_size(16)));
 typedef std::int32_t I32 __attribute__((vector_size(16)));
 typedef std::int64_t I64 __attribute__((vector_size(16)));
-typedef std::uint32_t U32 __attribute__((vector_size(16)));  // for sums that wrap and logical shifts
+typedef std::uint32_t U32 __attribute__((vector_size(16)));
 typedef std::uint64_t U64 __attribute__((vector_size(16)));
 
 template <class T>
@@ -125,6 +125,8 @@ inline F64 select(I64 mask, F64 a, F64 b) {
 // The integers that a comparison of two V gives, and that a V's bits can be read as.
 template <class V>
 using Integers = decltype(V{} < V{});
+template <class V>  // for sums that wrap and logical shifts
+using Unsigned = std::conditional_t<Lanes<V>::count == 4, U32, U64>;
 
 inline F32 abs(F32 x) { return (F32)((I32)x & INT32_MAX); }
 inline F64 abs(F64 x) { return (F64)((I64)x & INT64_MAX); }

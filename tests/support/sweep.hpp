@@ -19,12 +19,16 @@ struct Sweep {
 template <class T>
 void check(const Sweep<T>& s) {
   SCOPED_TRACE(s.name);
-  const auto exact = [&](const Real& x) { return Real::call(s.exact, x); };
   std::vector<T> x = spread(s.low, s.high, 20000), more = even(s.low, s.high, 20000);
   x.insert(x.end(), more.begin(), more.end());
-  EXPECT_TRUE(within(s.boundLA, worstError(s.la, x, exact)));
-  EXPECT_TRUE(within(s.boundHA, worstError(s.ha, x, exact)));
-  EXPECT_TRUE(within(std::exp2(-s.digitsEP), worstError(s.ep, x, exact, relativeError<T>)));
+  std::vector<Real> values;  // what takes the time, once for the three
+  for (const T a : x) values.push_back(Real::call(s.exact, Real(static_cast<double>(a))));
+  const auto exact = [&] {
+    return [&values, i = 0](const Real&) mutable -> const Real& { return values[i++]; };
+  };
+  EXPECT_TRUE(within(s.boundLA, worstError(s.la, x, exact())));
+  EXPECT_TRUE(within(s.boundHA, worstError(s.ha, x, exact())));
+  EXPECT_TRUE(within(std::exp2(-s.digitsEP), worstError(s.ep, x, exact(), relativeError<T>)));
 }
 
 #define ENTRIES_s(function) _arqs##function##_21, _arqs##function, _arqs##function##_11

@@ -13,10 +13,14 @@ void powers(const char* name, int count, int digits = std::numeric_limits<T>::di
     row[1] = (power - row[0]).template to<T>();
   });
 }
-// 2^(j/count) as one number
-template <class T>
+// 2^(j/count) as one number, less j in the lowest places of its exponent and the highest of its fraction: a
+// kernel adds a whole k = j + count * m there.
+template <class T, class Bits>
 void nearestPowers(const char* name, int count) {
-  table<T, 1>(name, count, [=](int j, T(&row)[1]) { row[0] = exp2(Real(j) / count).template to<T>(); });
+  table<T, 1>(name, count, [=](int j, T(&row)[1]) {
+    const Bits step = (Bits{1} << (std::numeric_limits<T>::digits - 1)) / count;
+    row[0] = std::bit_cast<T>(std::bit_cast<Bits>(exp2(Real(j) / count).to<T>()) - j * step);
+  });
 }
 
 // The logarithm of `top`/R in two parts, for R from top/2 to top, less that of 2^bias, which the two parts
@@ -60,9 +64,9 @@ int main() {
   powers<double>("exp2By64", 64);
   powers<double>("exp2By128", 128);
   powers<double>("exp2By128Short", 128, 25);
-  nearestPowers<float>("exp2By32Nearest", 32);
-  nearestPowers<double>("exp2By128Nearest", 128);
-  nearestPowers<double>("exp2By1024", 1024);
+  nearestPowers<float, std::uint32_t>("exp2By32Nearest", 32);
+  nearestPowers<double, std::uint64_t>("exp2By128Nearest", 128);
+  nearestPowers<double, std::uint64_t>("exp2By1024", 1024);
   // 2^(j/64) and the rest relative to it
   table<double, 2>("exp2By64Relative", 64, [](int j, double(&row)[2]) {
     const Real power = exp2(Real(j) / 64);

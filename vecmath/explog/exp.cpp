@@ -7,9 +7,11 @@
 //           LA  2.9 ulp    N = 1024, degree 3
 //           EP  2^-28.1    N = 128, degree 2
 #include "vecmath/dispatch.hpp"
-#include "vecmath/explog/exp_parts.hpp"
+#include "vecmath/explog/exp_special.hpp"
 
 namespace {
+
+using namespace explog;
 
 // Beyond the range a caller who asked for no reports gets no exception flags either.
 template <class T>

@@ -5,9 +5,11 @@
 //   2^x    float 0.62 ulp, N = 64, 2^r of degree 2      double 0.53 ulp, N = 64, degree 5
 //   10^x   float 0.56 ulp, N = 128, 10^r of degree 2    double 0.51 ulp, N = 128, degree 5
 #include "vecmath/dispatch.hpp"
-#include "vecmath/explog/exp_parts.hpp"
+#include "vecmath/explog/exp_special.hpp"
 
 namespace {
+
+using namespace explog;
 
 // 2^r - 1 for small r
 auto exp2m1(auto r) {

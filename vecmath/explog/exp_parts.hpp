@@ -1,123 +1,44 @@
-// What the exponentials share: powers of two from a table, and the ends of the range, where results
-// overflow, are subnormal, or vanish.
+// Powers of two, which all exponentials are made of: 2^(k/N) for an integer k.
 #pragma once
 #include <bit>
-#include <cmath>
 #include <limits>
 
 #include "tables/explog.hpp"
 #include "vecmath/kernel.hpp"
 
+namespace explog {
+
 // Adding one of these leaves the nearest integer in the lowest bits.
 template <class T>
 constexpr T shifter = T(1.5) / std::numeric_limits<T>::epsilon();
 
-// 2^(k/N) for the integers k that a shifter left in the lowest bits, from the powers for 0 <= k < N. Each
-// result must be a normal number, since k's multiples of N are added to an exponent.
-template <int N, class V>
-struct Steps {
-  using T = typename Lanes<V>::Element;
-  using Integers = decltype(V{} < V{});
-  static constexpr int exponentPlace = std::numeric_limits<T>::digits - 1 - std::countr_zero(unsigned{N});
-  Integers k;
+// In what follows k stands in the lowest bits of `shifted`. A table gives 2^(k/N) for 0 <= k < N, and the
+// multiples of N are added to an exponent: each result must be a normal number.
+template <class V, int N>
+constexpr int exponentPlace = std::numeric_limits<typename Lanes<V>::Element>::digits - 1 -
+                              std::countr_zero(unsigned{N});
 
-  explicit Steps(V shifted) : k((Integers)shifted) {}
-  V scaled(V x) const { return (V)((Integers)x + ((k & -N) << exponentPlace)); }
-  Integers row() const { return k & (N - 1); }
-};
+// 2^(k/N), with an error of half a unit. Row j of this column is short of j in the place where k is added.
 template <int N, class V, class T>
 V power(V shifted, const T (&column)[N]) {
-  const Steps<N, V> steps(shifted);
-  return steps.scaled(lookup(column, steps.row()));
+  const Unsigned<V> k = (Unsigned<V>)shifted;
+  return (V)((Unsigned<V>)lookup(column, (Integers<V>)(k & (N - 1))) + (k << exponentPlace<V, N>));
 }
-// The same in two parts.
+// 2^(k/N) in two parts
 template <int N, class V, class T>
 void power(V shifted, const T (&rows)[N][2], V& high, V& low) {
-  const Steps<N, V> steps(shifted);
-  lookup(rows, steps.row(), high, low);
-  high = steps.scaled(high);
-  low *= steps.scaled(V{} + 1);
+  const Unsigned<V> k = (Unsigned<V>)shifted, exponent = (k & -N) << exponentPlace<V, N>;
+  lookup(rows, (Integers<V>)(k & (N - 1)), high, low);
+  high = (V)((Unsigned<V>)high + exponent);
+  low *= (V)((Unsigned<V>)(V{} + 1) + exponent);
 }
 // 2^(k/N) (1 + p)
 template <int N, class V, class T>
 V power(V shifted, const T (&rows)[N][2], V p) {
-  const Steps<N, V> steps(shifted);
+  const Unsigned<V> k = (Unsigned<V>)shifted;
   V high, low;
-  lookup(rows, steps.row(), high, low);
-  return steps.scaled(high + (high * p + low));
+  lookup(rows, (Integers<V>)(k & (N - 1)), high, low);
+  return (V)((Unsigned<V>)(high + (high * p + low)) + ((k & -N) << exponentPlace<V, N>));
 }
 
-// value 2^k. It is rounded once at most, since the first half of the factor leaves it a normal number.
-template <class T>
-T scaled(T value, int k) {
-  using Limits = std::numeric_limits<T>;
-  using Bits = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
-  const auto power = [](int n) {
-    return std::bit_cast<T>(Bits(n + Limits::max_exponent - 1) << (Limits::digits - 1));
-  };
-  return value * power(k / 2) * power(k - k / 2);
-}
-
-// 2^exponent (high + rest), a power to more digits than a double has.
-struct Power {
-  double high, rest;
-  int exponent;
-
-  // A subnormal result has few digits. Lest they be rounded from a sum that was rounded before, the sum
-  // is kept as 20 digits and what is left. (The last of these results have fewer digits than that.)
-  double rounded(bool subnormal = false) const {
-    const double sum = high + rest;
-    if (!subnormal || exponent <= -1033) return scaled(sum, exponent);
-    const double lost = (high - sum) + rest, split = sum * 0x1.8p32, head = (sum + split) - split;
-    return scaled(head, exponent) + scaled(lost + (sum - head), exponent);
-  }
-};
-
-// The last arguments, going outwards, whose results are finite, normal, and not zero.
-template <class T>
-struct Last {
-  T finite, normal, nonzero;
-};
-
-template <class T>
-constexpr Last<T> lastExp;
-template <>
-inline constexpr Last<float> lastExp<float> = {88.72283f, -87.33654f, -103.97208f};
-template <>
-inline constexpr Last<double> lastExp<double> = {709.782712893384, -708.3964185322641, -745.1332191019411};
-
-// e^x to the last digit of a double, and to nearly the last of a float.
-inline double expDouble(double x) {
-  const double shifted = x * 92.33248261689366 + shifter<double>, steps = shifted - shifter<double>;
-  const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
-  const double r = (x - steps * 0.010830424696223417) - steps * 2.572804622327669e-14;
-  const double p =
-      horner(r, 0.5, 0.1666666666665788, 0.04166666666677052, 0.008333341995140497, 0.0013888870459233254);
-  const auto& [high, relativeRest] = exp2By64Relative[k & 63];
-  return Power{high, (p * r * r + r + relativeRest) * high, k >> 6}.rounded(x < lastExp<double>.normal);
-}
-inline float expFloat(float x) {
-  const float shifted = x * 1.442695f + shifter<float>, n = shifted - shifter<float>;
-  const float r = (x - n * 0.69314575f) - n * 1.4286068e-6f;
-  const float p = horner(r, 1.0000001f, 1.0000001f, 0.4999887f, 0.16666326f, 0.041917525f, 0.0083811125f);
-  return scaled(p, static_cast<int>(n));
-}
-
-// The special routine of an exponential; evaluate(x) gives the results between the ends.
-template <class T>
-int atTheEnds(T x, T& y, Last<T> last, auto evaluate) {
-  if (std::isnan(x) || std::isinf(x)) {
-    y = x == -INFINITY ? 0 : x * x;  // a signalling NaN comes out quiet
-    return noError;
-  }
-  if (x > last.finite) {
-    y = opaque(std::numeric_limits<T>::max()) * std::numeric_limits<T>::max();
-    return overflow;
-  }
-  if (x < last.nonzero) {
-    y = opaque(std::numeric_limits<T>::min()) * std::numeric_limits<T>::min();
-    return underflow;
-  }
-  y = static_cast<T>(evaluate(x));
-  return x < last.normal ? underflow : noError;
-}
+}  // namespace explog

@@ -6,9 +6,11 @@
 //           LA  2.6 ulp    the same                          LA  2.7 ulp    the same
 //           EP  2^-15.3    N = 32, degree 2                  EP  2^-30.1    N = 128, degree 3
 #include "vecmath/dispatch.hpp"
-#include "vecmath/explog/exp_parts.hpp"
+#include "vecmath/explog/exp_special.hpp"
 
 namespace {
+
+using namespace explog;
 
 // Beyond the vector path the 1 no longer counts beside e^x, or e^x beside the 1.
 template <class T>
@@ -87,8 +89,10 @@ struct HA : C {
     const V rest = ((most - head) - little) + C::tail(most - little);
     V high, low;
     power(t, C::rows, high, low);
-    // high - 1 and high - 1 + high head, and what each sum loses
-    const V lessOne = high - 1, one = high - lessOne, lost1 = (high - (lessOne + one)) - (1 - one);
+    // high - 1 and high - 1 + high head, and what each sum loses: the larger term tells.
+    const V one = V{} + 1, lessOne = high - one;
+    const auto negative = (Integers<V>)x;  // then high is the smaller
+    const V lost1 = select(negative, high, -one) + (select(negative, -one, high) - lessOne);
     const V product = high * head, sum = lessOne + product, lost2 = product + (lessOne - sum);
     y = withSignOf(x, sum + ((lost2 + high * rest) + ((lost1 + low) + low * (head + rest))));
     return C::outside(x);

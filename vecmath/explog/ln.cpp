@@ -9,8 +9,11 @@
 //           EP  2^-31.4    with increments: as LA, degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/log_parts.hpp"
+#include "vecmath/explog/log_special.hpp"
 
 namespace {
+
+using namespace explog;
 
 struct LnFloat : Kernel {
   static constexpr char name[] = "vsLn";
@@ -50,7 +53,7 @@ struct LnFloatEP : LnFloat {
   }
 };
 
-struct LnDouble : Log {
+struct LnDouble : TwoPartBase {
   static constexpr char name[] = "vdLn";
   static int special(double x, double& y) { return logSpecial(x, y, lnDouble); }
 };
@@ -72,7 +75,6 @@ struct LnDoubleLA : LnDouble {
 
 struct LnDoubleStridedEP : LnDoubleLA {
   static constexpr char name[] = "vdLnI";
-  static constexpr bool exact = false;
   static F64 log1p(F64 u) { return u + lnShortTail(u); }
 };
 
@@ -125,6 +127,7 @@ struct LnDoubleEP : Kernel {
 
 ARQ_EXPORT(s, Ln, LnFloatLA, LnFloatHA, LnFloatEP, 4.861f, 6.135f, 3.527f)
 using UnitSlots = Slots<OnePartLog<LnDoubleLA>, TwoPartLog<LnDoubleHA>, LnDoubleEP>;
-using StridedSlots = Slots<OnePartLog<LnDoubleLA>, TwoPartLog<LnDoubleHA>, OnePartLog<LnDoubleStridedEP>>;
+using StridedSlots =
+    Slots<OnePartLog<LnDoubleLA>, TwoPartLog<LnDoubleHA>, OnePartLog<LnDoubleStridedEP, false>>;
 ARQ_TABLE(d, Ln, UnitSlots::unit(14.248f, 16.707f, 10.68f))
 ARQ_TABLE(d, LnI, StridedSlots::strided<zyn_arq_kernel_dLn_ttab>(14.248f, 16.707f, 10.68f))

@@ -7,10 +7,13 @@
 //           LA, EP 2.1 ulp    the same with c = 1024 and a table of one number a row, degree 5
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/log_parts.hpp"
+#include "vecmath/explog/log_special.hpp"
 
 namespace {
 
-struct Log10Float : Log {
+using namespace explog;
+
+struct Log10Float : TwoPartBase {
   static constexpr char name[] = "vsLog10";
   static constexpr float log2High = 0.30103302f, log2Low = -3.0243536e-6f;
   static int special(float x, float& y) {
@@ -51,7 +54,7 @@ struct Log10FloatEP : Log10Float {
   }
 };
 
-struct Log10Double : Log {
+struct Log10Double : TwoPartBase {
   static constexpr char name[] = "vdLog10";
   static int special(double x, double& y) {
     return logSpecial(x, y, [](double x) {

@@ -1,5 +1,5 @@
-// ln(1 + x) = ln s + ln(1 + z/s), with s the rounded sum 1 + x and z what it lacks. The results are as
-// negative as x; only zeros need to be told.
+// ln(1 + x) = ln s + ln(1 + z/s), with s the rounded sum 1 + x and z what it lacks. The results have the sign
+// of x; only zeros need to be told.
 //
 //   float   HA  0.61 ulp   ln s = k ln 2 + ln(256/R) + ln(m R / 256), with s = 2^k m; the last of degree 3
 //           LA  2.2 ulp    ln s = k ln 2 + ln m, the last of degree 9 in m - 1
@@ -9,10 +9,13 @@
 //           EP  2^-31.5    degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/log_parts.hpp"
+#include "vecmath/explog/log_special.hpp"
 
 namespace {
 
-// 1 + x - s, for any s near 1 + x
+using namespace explog;
+
+// 1 + x - s for an s next to 1 + x
 template <class V>
 V missing(V x, V s) {
   const V one = V{} + 1;
@@ -28,7 +31,7 @@ struct Log1pFloat : Kernel {
     const float upper = d.upper(10), v = upper * reciprocal - 1, w = (d.m - upper) * reciprocal, u = v + w;
     const float tail =
         horner(u, -0.5f, 0.33333334f, -0.25f, 0.2f, -0.16666667f, 0.14287569f, -0.12502146f) * u * u;
-    // The sum of all parts, and what each of the additions loses.
+    // The sum of all terms, and with the small ones what each addition loses.
     const float k = d.exponent * 0.69314575f, high = k + rowHigh;
     const float low = (rowHigh - (high - k)) + (d.exponent * 1.4286068e-6f + rowLow);
     const float small = w + low, large = v + high, sum = large + small;
@@ -38,8 +41,8 @@ struct Log1pFloat : Kernel {
 
 struct Log1pFloatHA : Log1pFloat {
   static I32 eval(F32 x, F32& y) {
-    // Without its last digits s times R is exact. Next to 0 it is so anyway.
-    const F32 whole = x + 1.0f, s = (F32)((I32)whole & (0xFFFFFF00 | (abs(x) < 0x1p-12f)));
+    // Next to 0, m R is exact, elsewhere for want of the last digits.
+    const F32 sum1 = x + 1.0f, s = (F32)((I32)sum1 & (0xFFFFFF00 | (abs(x) < 0x1p-12f)));
     const F32 m = significand(s, 0x1p-8f), e = exponentField(s);
     const Reciprocal<F32> near(m, 1, 128);
     const F32 scale = near.r * (F32)(0x7B000000 - ((I32)s & 0x7F800000));  // m R / s
@@ -50,7 +53,7 @@ struct Log1pFloatHA : Log1pFloat {
     low += e * 1.4285906e-6f;
     const F32 sum = u + high, lost = u - (sum - high), tail = (-0.5000032f + 0.33333758f * u) * (u * u);
     y = withSignOf(x, (((w - (u - v)) + tail) + (low + lost)) + sum);
-    return outsidePositive(whole, std::numeric_limits<float>::min(), 0x1.000002p118f);
+    return outsidePositive(sum1, std::numeric_limits<float>::min(), 0x1.000002p118f);
   }
 };
 
@@ -62,7 +65,7 @@ struct Log1pFloatLA : Log1pFloat {
   static I32 evaluate(F32 x, F32& y, auto... coefficients) {
     const F32 s = x + 1.0f;
     const Centred m(s);
-    const F32 scale = (F32)(0x3F800000 - (m.k << 23)), f = scale * missing(x, s) + m.t;
+    const F32 scale = (F32)(0x3F800000 - ((U32)m.k << 23)), f = scale * missing(x, s) + m.t;
     y = withSignOf(x, (f + horner(f, -0.5f, coefficients...) * f * f) + toFloat(m.k) * 0.6931472f);
     return outsidePositive(s, std::numeric_limits<float>::min(), 0x1p127f);
   }
@@ -81,21 +84,25 @@ struct Log1pDouble : Kernel {
                             wrap = std::uint64_t{1} << 63;
     return (I64)((U64)sum - (1 + wrap)) > static_cast<std::int64_t>(last - 1 - wrap);
   }
-  // u + v is m R / 1024 - 1 for the m
-  struct Reduced {
+  // The sum without its last digits, so that m R is exact; next to 0 it is so anyway.
+  static F64 shortened(F64 sum, F64 x) { return (F64)((I64)sum & (-1024 | (abs(x) < 0x1p-31))); }
+
+  struct Reduced {  // s = 2^k m, and v + w = (1 + x) R / (1024 * 2^k) - 1
+    F64 m;
     Reciprocal<F64> near;
-    F64 v, w;
+    F64 scale, v, w;
     Reduced(F64 x, F64 s)
-        : near(significand(s, 0x1p-10), 1, 512),
-          v(significand(s, 0x1p-10) * near.r - 1.0),
-          w(missing(x, s) * (near.r * (F64)(0x7F40000000000000 - ((I64)s & 0x7FF0000000000000)))) {}
+        : m(significand(s, 0x1p-10)),
+          near(m, 1, 512),
+          scale(near.r * (F64)(0x7F40000000000000 - ((I64)s & 0x7FF0000000000000))),
+          v(m * near.r - 1.0),
+          w(missing(x, s) * scale) {}
   };
-  static F64 shortened(F64 x) { return (F64)((I64)(x + 1.0) & (-1024 | (abs(x) < 0x1p-31))); }
 };
 
 struct Log1pDoubleHA : Log1pDouble {
   static I64 eval(F64 x, F64& y) {
-    const F64 s = shortened(x), e = exponentField(s);
+    const F64 s = shortened(x + 1.0, x), e = exponentField(s);
     const Reduced r(x, s);
     F64 high, low;
     lookup(lnRows, r.near.row, high, low);
@@ -109,7 +116,7 @@ struct Log1pDoubleHA : Log1pDouble {
 
 struct Log1pDoubleLA : Log1pDouble {
   static I64 eval(F64 x, F64& y) {
-    const F64 s = shortened(x);
+    const F64 s = shortened(x + 1.0, x);
     const Reduced r(x, s);
     const F64 u = r.v + r.w;
     y = withSignOf(x, exponentAround1(s, 1024 / 724.5) * 0.6931471805599453 +

@@ -8,10 +8,13 @@
 //           EP  2^-31.4    degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/log_parts.hpp"
+#include "vecmath/explog/log_special.hpp"
 
 namespace {
 
-struct Log2Float : Log {
+using namespace explog;
+
+struct Log2Float : TwoPartBase {
   static constexpr char name[] = "vsLog2";
   static int special(float x, float& y) {
     return logSpecial(x, y, [](float x) {
@@ -50,7 +53,7 @@ struct Log2FloatEP : Log2Float {
   }
 };
 
-struct Log2Double : Log {
+struct Log2Double : TwoPartBase {
   static constexpr char name[] = "vdLog2";
   static int special(double x, double& y) { return logSpecial(x, y, subnormal); }
   static double subnormal(double x) {
@@ -89,15 +92,16 @@ struct Log2DoubleLA : Log2Double {
   }
 };
 
-struct Log2DoubleEP : Log2DoubleLA {
-  static constexpr bool exact = false;
+struct Log2DoubleShort : Log2DoubleLA {
   static F64 log1p(F64 u) {
     return 1.4426950408889634 * u + (-0.7213475204443105 + 0.48089834696260636 * u) * (u * u);
   }
 };
 
+using Log2DoubleEP = OnePartLog<Log2DoubleShort, false>;
+
 }  // namespace
 
 ARQ_EXPORT(s, Log2, Log2FloatLA, TwoPartLog<Log2FloatHA>, Log2FloatEP, 5.087f, 7.352f, 3.632f)
-ARQ_EXPORT(d, Log2, OnePartLog<Log2DoubleLA>, TwoPartLog<Log2DoubleHA>, OnePartLog<Log2DoubleEP>, 15.099f,
-           17.382f, 12.71f)
+ARQ_EXPORT(d, Log2, OnePartLog<Log2DoubleLA>, TwoPartLog<Log2DoubleHA>, Log2DoubleEP, 15.099f, 17.382f,
+           12.71f)
