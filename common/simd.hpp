@@ -229,6 +229,7 @@ inline F64 lookup(const double* column, Rows64 at) { return F64{column[at[0]], c
 template <int columns>
 void lookup(const float (*rows)[columns], Rows32 at, F32 (&column)[columns]) {
   static_assert(columns % 4 == 0);
+#pragma GCC unroll 8
   for (int k = 0; k < columns; k += 4) {
     F32 part[4];
     for (int lane = 0; lane < 4; ++lane) load(&rows[at[lane]][k], part[lane]);
@@ -245,6 +246,7 @@ void lookup(const float (*rows)[columns], Rows32 at, F32 (&column)[columns]) {
 template <int columns>
 void lookup(const double (*rows)[columns], Rows64 at, F64 (&column)[columns]) {
   static_assert(columns % 2 == 0);
+#pragma GCC unroll 8
   for (int k = 0; k < columns; k += 2) {
     F64 a, b;
     load(&rows[at[0]][k], a);
@@ -252,6 +254,23 @@ void lookup(const double (*rows)[columns], Rows64 at, F64 (&column)[columns]) {
     column[k] = __builtin_shuffle(a, b, I64{0, 2});
     column[k + 1] = __builtin_shuffle(a, b, I64{1, 3});
   }
+}
+
+// A number in all lanes, kept in memory as a whole vector. g++ would otherwise build the vector from the
+// number each time, wherever a loop doesn't need it always. (It is not const, or g++ would see through it.)
+template <auto number>
+[[gnu::visibility("hidden")]] inline constinit auto constant = [] {
+  if constexpr (sizeof number == 4)
+    return F32{number, number, number, number};
+  else
+    return F64{number, number};
+}();
+template <auto c, auto... more, class V>
+V horner(V x) {
+  if constexpr (sizeof...(more) == 0)
+    return constant<c>;
+  else
+    return constant<c> + x * horner<more...>(x);
 }
 
 // c0 + c1 x + c2 x^2 + ..., from the last coefficient inwards, for vectors and for numbers.
