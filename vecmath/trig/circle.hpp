@@ -12,14 +12,14 @@ struct Circle;
 template <>
 struct Circle<F32> {
   static constexpr auto& rows = circleFloat;
-  static F32 sineRest(F32 z) { return -0x1.555556p-3f + 0x1.1110b8p-7f * z; }  // (sin r - r) / r^3
-  static F32 cosineRest(F32 z) { return -0.5f + 0x1.5554f8p-5f * z; }          // (cos r - 1) / r^2
+  static F32 sineRest(F32 z) { return horner<-0x1.555556p-3f, 0x1.1110b8p-7f>(z); }  // (sin r - r) / r^3
+  static F32 cosineRest(F32 z) { return horner<-0.5f, 0x1.5554f8p-5f>(z); }          // (cos r - 1) / r^2
 };
 template <>
 struct Circle<F64> {
   static constexpr auto& rows = circleDouble;
-  static F64 sineRest(F64 z) { return 0x1.1110fabb3551cp-7 * z + -0x1.5555555554448p-3; }
-  static F64 cosineRest(F64 z) { return (-0x1.6c16ab163b2d7p-10 * z + 0x1.5555555554ccfp-5) * z + -0.5; }
+  static F64 sineRest(F64 z) { return horner<-0x1.5555555554448p-3, 0x1.1110fabb3551cp-7>(z); }
+  static F64 cosineRest(F64 z) { return horner<-0.5, 0x1.5555555554ccfp-5, -0x1.6c16ab163b2d7p-10>(z); }
 };
 
 // The order in which the small terms are added: functions with one result and with two each have their

@@ -4,89 +4,90 @@
 
 namespace {
 
-struct SinFloat : Periodic {
+template <class K, class V>
+struct Sin : TwoPaths<K, V> {
+  static V large(V x) {
+    const auto [point, rest, restLow] = reduceTurn(x);
+    return flipSign(sineNear<Sum::single>(point, rest, restLow), x);
+  }
+};
+
+template <class K>
+struct SinFloat : Sin<K, F32> {
   static constexpr char name[] = "vsSin";
-  static constexpr float reach = 10000, inversePi = 0x1.45f306p-2f;
+  static constexpr float reach = 10000;
 };
 
 // The rest of the argument and its sine are computed in double.
-struct SinFloatHA : SinFloat {
+struct SinFloatHA : SinFloat<SinFloatHA> {
   static F64 sine(F64 x, F64 n) {
-    const F64 r = withoutMultiple(x, n, 0x1.921fb5444p1, 0x1.68c234c4c6629p-38), z = r * r;
-    return r + (z * horner(z, -0x1.55554bc836587p-3, 0x1.110ed3804ca96p-7, -0x1.9f6ffeea73463p-13,
-                           0x1.5dbdf0e4c7deep-19)) *
-                   r;
+    return sineForFloat(withoutMultiple<0x1.921fb5444p1, 0x1.68c234c4c6629p-38>(x, n));
   }
-  static I32 eval(F32 x, F32& y) {
-    const F32 a = abs(x), shifted = a * inversePi + shifter<float>, n = shifted - shifter<float>;
-    y = narrow(sine(widenLow(a), widenLow(n)), sine(widenHigh(a), widenHigh(n)));
-    y = flipSign(alternate(y, shifted), x);
-    return replaceLarge(x, reach, y, sineOfLarge<F32>);
+  static F32 quick(F32 x) {
+    const F32 a = abs(x);
+    const auto whole = nearest(timesInversePi(a));
+    const F64 low = sine(widenLow(a), widenLow(whole.n)), high = sine(widenHigh(a), widenHigh(whole.n));
+    return flipSign(alternate(narrow(low, high), whole), x);
   }
 };
 
-struct SinFloatLA : SinFloat {
-  static I32 eval(F32 x, F32& y) {
-    const F32 a = abs(x), shifted = a * inversePi + shifter<float>, n = shifted - shifter<float>;
-    const F32 r = withoutMultiple(a, n, 0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f), z = r * r;
-    const F32 p = horner(z, -0x1.55554cp-3f, 0x1.110eccp-7f, -0x1.9f6ffep-13f, 0x1.5dbdfp-19f);
-    y = flipSign(alternate(r + (z * p) * r, shifted), x);
-    return replaceLarge(x, reach, y, sineOfLarge<F32>);
+struct SinFloatLA : SinFloat<SinFloatLA> {
+  static F32 quick(F32 x) {
+    const auto whole = nearest(timesInversePi(abs(x)));
+    const F32 r = withoutMultiple<0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(abs(x), whole.n);
+    const F32 z = r * r;
+    const F32 p = horner<-0x1.55554cp-3f, 0x1.110eccp-7f, -0x1.9f6ffep-13f, 0x1.5dbdfp-19f>(z);
+    return flipSign(alternate(r + (z * p) * r, whole), x);
   }
 };
 
-struct SinFloatEP : SinFloat {
-  static I32 eval(F32 x, F32& y) {
-    const F32 a = abs(x), shifted = a * inversePi + shifter<float>, n = shifted - shifter<float>;
-    const F32 r = withoutMultiple(a, n, 0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f), z = r * r;
-    const F32 p = z * horner(z, -0x1.53ce5ep-3f, 0x1.f08a48p-8f);
-    y = flipSign(alternate(0x1.fff0f8p-1f * r + r * p, shifted), x);
-    return replaceLarge(x, reach, y, sineOfLarge<F32>);
+struct SinFloatEP : SinFloat<SinFloatEP> {
+  static F32 quick(F32 x) {
+    const auto whole = nearest(timesInversePi(abs(x)));
+    const F32 r = withoutMultiple<0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(abs(x), whole.n), z = r * r;
+    const F32 p = z * horner<-0x1.53ce5ep-3f, 0x1.f08a48p-8f>(z);
+    return flipSign(alternate(constant<0x1.fff0f8p-1f> * r + r * p, whole), x);
   }
 };
 
-struct SinDouble : Periodic {
+template <class K>
+struct SinDouble : Sin<K, F64> {
   static constexpr char name[] = "vdSin";
-  static constexpr double reach = 0x1p24, inversePi = 0x1.45f306dc9c883p-2;
+  static constexpr double reach = 0x1p24;
 };
 
 // From a table of the circle
-struct SinDoubleHA : SinDouble {
-  static I64 eval(F64 x, F64& y) {
+struct SinDoubleHA : SinDouble<SinDoubleHA> {
+  static constexpr double reach = circleReach;
+  static F64 quick(F64 x) {
     const auto [point, rest, restLow] = reduceToCircle(abs(x));
-    y = flipSign(sineNear<Sum::single>(point, rest, restLow), x);
-    return replaceLarge(x, circleReach, y, sineOfLarge<F64>);
+    return flipSign(sineNear<Sum::single>(point, rest, restLow), x);
   }
 };
 
-struct SinDoubleLA : SinDouble {
-  static I64 eval(F64 x, F64& y) {
-    const F64 a = abs(x), shifted = a * inversePi + shifter<double>, n = shifted - shifter<double>;
-    const F64 r = withoutMultiple(a, n, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71);
+struct SinDoubleLA : SinDouble<SinDoubleLA> {
+  static F64 quick(F64 x) {
+    const auto whole = nearest(timesInversePi(abs(x)));
+    const F64 r =
+        withoutMultiple<0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(abs(x), whole.n);
     const F64 z = r * r;
     const F64 p =
-        horner(z, -0x1.55555555554a8p-3, 0x1.111111110a573p-7, -0x1.a01a019a659ddp-13, 0x1.71de3806add1ap-19,
-               -0x1.ae6355aaa4a53p-26, 0x1.60e6bee01d83ep-33, -0x1.9f1517e9f65fp-41);
-    y = flipSign(alternate(r + (z * p) * r, shifted), x);
-    return replaceLarge(x, reach, y, sineOfLarge<F64>);
+        horner<-0x1.55555555554a8p-3, 0x1.111111110a573p-7, -0x1.a01a019a659ddp-13, 0x1.71de3806add1ap-19,
+               -0x1.ae6355aaa4a53p-26, 0x1.60e6bee01d83ep-33, -0x1.9f1517e9f65fp-41>(z);
+    return flipSign(alternate(r + (z * p) * r, whole), x);
   }
 };
 
-// Large arguments are computed one by one.
-struct SinDoubleEP : SinDouble {
-  static I64 eval(F64 x, F64& y) {
-    const F64 a = abs(x), shifted = a * inversePi + shifter<double>, n = shifted - shifter<double>;
-    const F64 r = withoutMultiple(a, n, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47), z = r * r;
+struct SinDoubleEP : SinDouble<SinDoubleEP> {
+  static F64 quick(F64 x) {
+    const auto whole = nearest(timesInversePi(abs(x)));
+    const F64 r = withoutMultiple<0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(abs(x), whole.n);
+    const F64 z = r * r;
     const F64 p =
-        horner(z, -0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19);
-    y = flipSign(alternate(r + (z * p) * r, shifted), x);
-    return ~(a <= reach);
+        horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19>(z);
+    return flipSign(alternate(r + (z * p) * r, whole), x);
   }
-  static int special(double x, double& y) {
-    if (!std::isfinite(x)) return SinDouble::special(x, y);
-    y = sineBeyondReach(x);
-    return noError;
-  }
+  static F64 large(F64 x) { return F64{sineBeyondReach(x[0]), sineBeyondReach(x[1])}; }
 };
 
 }  // namespace

@@ -56,18 +56,22 @@ inline void turnFraction(F32 x, U32& high, U32& low) {
   high = __builtin_shuffle(a, b, U32{1, 3, 5, 7});
   low = __builtin_shuffle(a, b, U32{0, 2, 4, 6});
 }
+inline unsigned __int128 turnFraction(std::uint64_t bits) {
+  using Wide = unsigned __int128;
+  const std::uint64_t place = (bits >> 52 & 0x7FF) + 5;
+  const std::uint64_t significand = ((bits & 0xFFFFFFFFFFFFF) | 0x10000000000000) << (place & 7);
+  const auto digits = [&](int word) {
+    std::uint64_t value;
+    std::memcpy(&value, (const char*)inverseTurn + 263 - place / 8 + 8 * word, sizeof value);
+    return value;
+  };
+  return Wide(digits(1)) * significand + (Wide(digits(2) * significand) << 64) +
+         std::uint64_t(Wide(digits(0)) * significand >> 64);
+}
 inline void turnFraction(F64 x, U64& high, U64& low) {
-  for (int lane = 0; lane < 2; ++lane) {
-    const std::uint64_t bits = ((U64)x)[lane], place = (bits >> 52 & 0x7FF) + 5;
-    const std::uint64_t significand = ((bits & 0xFFFFFFFFFFFFF) | 0x10000000000000) << (place & 7);
-    std::uint64_t digits[3];
-    std::memcpy(digits, (const char*)inverseTurn + 263 - place / 8, sizeof digits);
-    using Wide = unsigned __int128;
-    const Wide fraction = Wide(digits[1]) * significand + (Wide(digits[2] * significand) << 64) +
-                          (Wide(digits[0]) * significand >> 64);
-    high[lane] = fraction >> 64;
-    low[lane] = fraction;
-  }
+  const auto a = turnFraction(((U64)x)[0]), b = turnFraction(((U64)x)[1]);
+  high = U64{std::uint64_t(a >> 64), std::uint64_t(b >> 64)};
+  low = U64{std::uint64_t(a), std::uint64_t(b)};
 }
 
 template <class V>
@@ -84,15 +88,17 @@ Turn<V> reduceTurn(V x) {
 
   U high, low;
   turnFraction(x, high, low);
-  const V first = number(high >> (word - digits), 1), nearest = first + shifter;
-  const V a = first - (nearest - shifter);
-  const V b = number(((high << (2 * digits - word)) & field) | low >> (2 * word - 2 * digits), last) - last;
-  const V c = number((low << (3 * digits - 2 * word)) & field, last * last) - last * last;
+  const V first = number(high >> (word - digits), 1), nearest = first + constant<shifter>;
+  const V a = first - (nearest - constant<shifter>);
+  const V b =
+      number(((high << (2 * digits - word)) & field) | low >> (2 * word - 2 * digits), last) - constant<last>;
+  const V c = number((low << (3 * digits - 2 * word)) & field, last * last) - constant<last * last>;
 
   const V sum = a + b, rest = c + (b + (a - sum));
   const V head = (V)((U)sum & C::shortened), tail = sum - head;
-  const V product = C::twoPiHigh * head;
-  const V error = (C::twoPiHigh * tail + head * C::twoPiLow) + (rest * C::twoPi + tail * C::twoPiLow);
+  const V product = constant<C::twoPiHigh> * head;
+  const V error = (constant<C::twoPiHigh> * tail +
+                   head * constant<C::twoPiLow>)+(rest * constant<C::twoPi> + tail * constant<C::twoPiLow>);
   const V angle = error + product;
   return {(Integers<V>)nearest & (C::points - 1), angle, error + (product - angle)};
 }

@@ -1,0 +1,75 @@
+// The tangent close to a point of its period, from a table of tangents:
+//
+//   tan(a + r) = pole / (pi/2 - a - r) + g(r)
+//
+// where g is smooth and the pole is 1 around pi/2 and 0 elsewhere. The reciprocal is made from an estimate
+// of twelve digits. Every large term is carried with what its rounding has lost.
+#pragma once
+#include <iterator>
+#include <type_traits>
+
+#include "common/simd.hpp"
+#include "tables/tangent.hpp"
+
+template <class V>
+struct TangentTable;
+template <>
+struct TangentTable<F32> {
+  static constexpr auto& rows = tangentFloat;
+  // Cutting the lower half of the digits makes products exact.
+  static F32 shorten(F32 x) { return (F32)((I32)x & -0x1000); }
+  static F32 reciprocalEstimate(F32 x) { return shorten(reciprocal(x)); }
+};
+template <>
+struct TangentTable<F64> {
+  static constexpr auto& rows = tangentDouble;
+  static F64 shorten(F64 x) { return (F64)((I64)x & -0x8000000); }
+  static F64 reciprocalEstimate(F64 x) { return widenLow(reciprocal(narrow(x, x))); }
+};
+
+enum TangentColumn { distance, distanceLow, pole, value, valueLow, slope, slopeLow, square };
+
+// The rows at a vector's points
+template <class V>
+class TangentRow {
+ public:
+  explicit TangentRow(Integers<V> point) { lookup(TangentTable<V>::rows, point, column_); }
+  V operator[](int column) const { return column_[column]; }
+  // What g adds to its value and the power of two in its slope, divided by r
+  V rest(V r) const {
+    const V *const c = column_ + slopeLow, z = r * r;
+    const V lower = (c[0] + c[1] * r) + (c[2] + c[3] * r) * z;
+    if constexpr (std::is_same_v<V, F32>)
+      return lower;
+    else
+      return lower + ((c[4] + c[5] * r) + c[6] * z) * (z * z);
+  }
+
+ private:
+  V column_[std::size(TangentTable<V>::rows[0])];
+};
+
+// How the estimate y of a reciprocal is refined when its error is e: y (1 + e) (1 + e^2) in two forms.
+// Functions differ in it, and a last digit can depend on it.
+enum class Refinement { product, sum };
+
+// The tangent of the point and rest + restLow.
+template <Refinement refinement, class V>
+V tangentNear(Integers<V> point, V rest, V restLow) {
+  using T = typename Lanes<V>::Element;
+  using Table = TangentTable<V>;
+  const TangentRow<V> row(point);
+
+  const V toPole = row[distance] - rest, head = Table::shorten(toPole);
+  const V tail = (((row[distance] - toPole) - rest) - restLow) + (row[distanceLow] + (toPole - head));
+  const V estimate = Table::reciprocalEstimate(head), e = constant<T(1)> - head * estimate,
+          y = estimate * e + estimate;
+  const V refined = refinement == Refinement::product ? y * (e * e + constant<T(1)>) : y + e * e * y;
+  const V t = tail * refined, correction = refined * (t * t - (t - e));
+
+  const V linear = row[slope] * rest, smooth = row[value] + linear;
+  const V peak = estimate * row[pole], sum = smooth + peak;
+  const V lostSmooth = linear + (row[value] - smooth), lostPeak = smooth + (peak - sum);
+  const V low = ((row[pole] * correction + lostSmooth) + lostPeak) + restLow * (row[slope] + row[slopeLow]);
+  return sum + ((row[valueLow] + low) + rest * row.rest(rest));
+}
