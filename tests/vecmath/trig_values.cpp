@@ -24,6 +24,26 @@ void check(const char* name, bool odd, const std::vector<Known<T>>& list) {
     }
 }
 
+template <class T>
+struct KnownPair {
+  void (*function)(int, const T*, T*, T*);
+  T argument, sine, cosine;
+};
+template <class T>
+void check(const char* name, const std::vector<KnownPair<T>>& list) {
+  for (const KnownPair<T>& k : list)
+    for (const T company : {T(1), std::numeric_limits<T>::max()}) {
+      const T x[5] = {k.argument, company, -k.argument, company, k.argument};
+      T sine[5], cosine[5];
+      k.function(5, x, sine, cosine);
+      for (int i = 0; i < 5; i += 2) {
+        EXPECT_EQ(bits(sine[i]), bits(i == 2 ? -k.sine : k.sine))
+            << name << ", sine of " << x[i] << " gave " << sine[i];
+        EXPECT_EQ(bits(cosine[i]), bits(k.cosine)) << name << ", cosine of " << x[i] << " gave " << cosine[i];
+      }
+    }
+}
+
 constexpr float pi = 3.14159274f, halfPi = 1.57079637f, largest = std::numeric_limits<float>::max();
 constexpr double largestDouble = std::numeric_limits<double>::max();
 
@@ -132,4 +152,100 @@ TEST(TrigValues, DoubleCosine) {
                  {_arqdCos_26, 2e-16, 0.9999999999999982},
                  {_arqdCos_26, 1e22, 0.5232147853951389},
                  {_arqdCos_26, 1e300, -0.575386111957549}});
+}
+
+TEST(TrigValues, FloatTangent) {
+  check<float>("HA tangent", true,
+               {{_arqsTan, 0.0f, 0.0f},
+                {_arqsTan, 0x1p-149f, 0x1p-149f},
+                {_arqsTan, 0.785398185f, 1},
+                {_arqsTan, 1, 1.55740774f},
+                {_arqsTan, 1.57079625f, 13245402},
+                {_arqsTan, halfPi, -22877332},
+                {_arqsTan, 1.57079649f, -6137956},
+                {_arqsTan, 252.898209f, -238908272},
+                {_arqsTan, 9999, -0.824355423f},
+                {_arqsTan, 10000, 0.320971131f},
+                {_arqsTan, 10000.001f, 0.322048634f},
+                {_arqsTan, 0x1p24f, -1.24466717f},
+                {_arqsTan, 16777218, 1.99442458f},
+                {_arqsTan, 1e5f, -0.0357716642f},
+                {_arqsTan, largest, -0.611797929f}});
+  check<float>("LA tangent", true,
+               {{_arqsTan_21, 0.0f, 0.0f},
+                {_arqsTan_21, 9.53674316e-07f, 9.53674316e-07f},
+                {_arqsTan_21, 1.1920929e-06f, 1.19209301e-06f},
+                {_arqsTan_21, 1.66893005e-06f, 1.66892994e-06f},
+                {_arqsTan_21, 0x1p-128f, 0x1.000008p-128f},
+                {_arqsTan_21, 0.785398185f, 1.00000012f},
+                {_arqsTan_21, 1, 1.55740786f},
+                {_arqsTan_21, halfPi, -22877334},
+                {_arqsTan_21, pi, 8.74227766e-08f},
+                {_arqsTan_21, 4.71238899f, -83858280},
+                {_arqsTan_21, 252.898209f, -238908272},
+                {_arqsTan_21, 8256, -0.105886735f},
+                {_arqsTan_21, 8256.00098f, -0.104899317f},
+                {_arqsTan_21, 10000, 0.320971131f},
+                {_arqsTan_21, 1e5f, -0.0357716642f},
+                {_arqsTan_21, largest, -0.611797929f}});
+}
+
+TEST(TrigValues, DoubleTangent) {
+  check<double>("HA tangent", true,
+                {{_arqdTan, 0.0, 0.0},
+                 {_arqdTan, 1e-300, 1e-300},
+                 {_arqdTan, 1, 1.5574077246549023},
+                 {_arqdTan, 1.5707963267948966, 1.633123935319537e+16},
+                 {_arqdTan, 2.356194490192345, -1.0000000000000002},
+                 {_arqdTan, 65536.00349206588, -0.9520791467113872},
+                 {_arqdTan, 65536.0034920659, -0.9520791466836446},
+                 {_arqdTan, 1e22, -1.6287782256068988},
+                 {_arqdTan, largestDouble, -0.004962015874444895}});
+  check<double>("LA tangent", true,
+                {{_arqdTan_50, 0.0, 0.0},
+                 {_arqdTan_50, 1e-10, 1e-10},
+                 {_arqdTan_50, 0.75, 0.9315964599440724},
+                 {_arqdTan_50, 1.5707963267948966, 1.633123935319537e+16},
+                 {_arqdTan_50, 128000, -1.7476771544111318},
+                 {_arqdTan_50, 1e22, -1.6287782256068988},
+                 {_arqdTan_50, 1e300, 1.4214488238747245}});
+  check<double>("EP tangent", true,
+                {{_arqdTan_26, 0.0, 0.0},
+                 {_arqdTan_26, 1e-10, 1.0000000000220873e-10},
+                 {_arqdTan_26, 1.5707963267948966, 1.633123935283468e+16},
+                 {_arqdTan_26, 128000, -1.7476771543830079},
+                 {_arqdTan_26, 1e22, -1.6287782256068988},
+                 {_arqdTan_26, 1e300, 1.4214488238747245}});
+}
+
+TEST(TrigValues, SineAndCosine) {
+  check<float>("float HA", {{_arqsSinCos, 0, 0, 1},
+                            {_arqsSinCos, 0x1p-149f, 0x1p-149f, 1},
+                            {_arqsSinCos, pi, -8.74227766e-08f, -1},
+                            {_arqsSinCos, 10000, -0.305614382f, -0.952155352f},
+                            {_arqsSinCos, largest, -0.521876514f, 0.853021026f}});
+  check<float>("float LA",
+               {{_arqsSinCos_21, 0, 0, 1}, {_arqsSinCos_21, largest, -0.521876514f, 0.853021026f}});
+  check<float>("float EP", {{_arqsSinCos_11, 0, 0, 1},
+                            {_arqsSinCos_11, 1e-30f, 9.998853689619847e-31f, 0.9999982118606567f},
+                            {_arqsSinCos_11, 0.5f, 0.47943931818008423f, 0.8776252269744873f},
+                            {_arqsSinCos_11, 1, 0.8415409326553345f, 0.5403335690498352f},
+                            {_arqsSinCos_11, 10000, -0.3055989742279053f, -0.9520778656005859f},
+                            {_arqsSinCos_11, 10000.001f, -0.30654409527778625f, -0.9518564343452454f},
+                            {_arqsSinCos_11, 1e10f, -0.48750603199005127f, 0.8731196522712708f}});
+  check<double>("double HA", {{_arqdSinCos, 0, 0, 1},
+                              {_arqdSinCos, 1e-300, 1e-300, 1},
+                              {_arqdSinCos, 0.5, 0.479425538604203, 0.8775825618903728},
+                              {_arqdSinCos, 3, 0.1411200080598672, -0.9899924966004454},
+                              {_arqdSinCos, 65536.00349206588, 0.6895405447410413, -0.724247082947683},
+                              {_arqdSinCos, 65536.0034920659, 0.6895405447305021, -0.7242470829577171},
+                              {_arqdSinCos, 1e22, -0.8522008497671888, 0.523214785395139},
+                              {_arqdSinCos, 1e300, -0.8178819121159085, -0.5753861119575491},
+                              {_arqdSinCos, largestDouble, 0.004961954789184062, -0.9999876894265599}});
+  check<double>("double LA",
+                {{_arqdSinCos_50, 0, 0, 1}, {_arqdSinCos_50, 1e22, -0.8522008497671888, 0.523214785395139}});
+  check<double>("double EP", {{_arqdSinCos_26, 0, 0, 1},
+                              {_arqdSinCos_26, 1e-17, 1e-17, 0.9999999999999982},
+                              {_arqdSinCos_26, 1e22, -0.8522008497671888, 0.523214785395139},
+                              {_arqdSinCos_26, 1e300, -0.8178819121159085, -0.5753861119575491}});
 }

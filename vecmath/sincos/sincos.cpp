@@ -1,0 +1,133 @@
+// Sine and cosine of one argument, from one reduction:
+//
+//   |x| = n pi + r = (n +- 1/2) pi + q,   sin |x| = (-1)^n sin r,   cos |x| = -+ (-1)^n sin q
+//
+// with n the integer nearest to |x| / pi and the upper sign where r is positive, so that q is small too.
+#include "vecmath/trig/periodic.hpp"
+#include "vecmath/trig/quarter.hpp"
+
+namespace {
+
+template <class V>
+Both<V> fromTable(const Turn<V>& x) {
+  return {sineNear<Sum::pair>(x.point, x.rest, x.restLow), cosineNear<Sum::pair>(x.point, x.rest, x.restLow)};
+}
+
+// Without a table: K::sine is the polynomial of both, and the parts are those of pi. The first difference is
+// exact, so that both rests can start from it.
+template <class K, auto first, auto second, auto... others, class V>
+Both<V> fromSine(V x) {
+  const auto whole = nearest(timesInversePi(abs(x)));
+  const V start = abs(x) - whole.n * constant<first>, side = start - whole.n * constant<second>;
+  const V r = withoutMultiple<others...>(side, whole.n);
+  const V half = flipSign(constant<decltype(first)(0.5)>, side);
+  const V q = withoutMultiple<second, others...>(start - half * constant<first>, whole.n + half);
+  const V cosine = alternate(flipSign(K::sine(q), (V) ~(Integers<V>)side), whole);
+  return {flipSign(alternate(K::sine(r), whole), x),
+          select(x == 0, V{} + 1, cosine)};  // the polynomials don't quite reach 1
+}
+
+template <class K>
+struct SinCosFloat : TwoPaths<K, F32, Both<F32>> {
+  static constexpr char name[] = "vsSinCos";
+  static constexpr float reach = 10000;
+  static Both<F32> large(F32 x) {
+    const auto [sine, cosine] = fromTable(reduceTurn(x));
+    return {flipSign(sine, x), cosine};
+  }
+};
+
+// The rest of the argument and both results are computed in double.
+struct SinCosFloatHA : SinCosFloat<SinCosFloatHA> {
+  static Both<F64> both(F64 a, F64 n) {
+    const F64 r = withoutMultiple<0x1.921fb5444p1, 0x1.68c234c4c6629p-38>(a, n);
+    const F64 q = r - flipSign(constant<0x1.921fb54442d18p0>, r);
+    return {sineForFloat(r), flipSign(sineForFloat(q), (F64) ~(I64)r)};
+  }
+  static Both<F32> quick(F32 x) {
+    const F32 a = abs(x);
+    const auto whole = nearest(timesInversePi(a));
+    const Both<F64> low = both(widenLow(a), widenLow(whole.n)), high = both(widenHigh(a), widenHigh(whole.n));
+    return {flipSign(alternate(narrow(low.sine, high.sine), whole), x),
+            alternate(narrow(low.cosine, high.cosine), whole)};
+  }
+};
+
+struct SinCosFloatLA : SinCosFloat<SinCosFloatLA> {
+  static F32 sine(F32 r) {
+    const F32 z = r * r;
+    return r + (z * horner<-0x1.55554ep-3f, 0x1.110ed4p-7f, -0x1.9f6ffep-13f, 0x1.5dbdfp-19f>(z)) * r;
+  }
+  static Both<F32> quick(F32 x) {
+    return fromSine<SinCosFloatLA, 0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(x);
+  }
+};
+
+struct SinCosFloatEP : SinCosFloat<SinCosFloatEP> {
+  static F32 sine(F32 r) {
+    const F32 z = r * r;
+    return constant<0x1.fff0f8p-1f> * r + r * (z * horner<-0x1.53ce5ep-3f, 0x1.f08a48p-8f>(z));
+  }
+  static Both<F32> quick(F32 x) {
+    return fromSine<SinCosFloatEP, 0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(x);
+  }
+};
+
+template <class K>
+struct SinCosDouble : TwoPaths<K, F64, Both<F64>> {
+  static constexpr char name[] = "vdSinCos";
+  static constexpr double reach = 0x1p23;
+  static Both<F64> large(F64 x) {
+    const auto [sine, cosine] = fromTable(reduceTurn(x));
+    return {flipSign(sine, x), cosine};
+  }
+};
+
+struct SinCosDoubleHA : SinCosDouble<SinCosDoubleHA> {
+  static constexpr double reach = circleReach;
+  static Both<F64> quick(F64 x) {
+    const auto [sine, cosine] = fromTable(reduceToCircle(abs(x)));
+    return {flipSign(sine, x), cosine};
+  }
+};
+
+struct SinCosDoubleLA : SinCosDouble<SinCosDoubleLA> {
+  static F64 sine(F64 r) {
+    const F64 z = r * r;
+    return r +
+           (z *
+            horner<-0x1.55555555554a7p-3, 0x1.111111110a4a6p-7, -0x1.a01a019a5b86dp-13, 0x1.71de38030fea0p-19,
+                   -0x1.ae63546002231p-26, 0x1.60e6857a2f220p-33, -0x1.9f0d60811aac8p-41>(z)) *
+               r;
+  }
+  static Both<F64> quick(F64 x) {
+    return fromSine<SinCosDoubleLA, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(x);
+  }
+};
+
+struct SinCosDoubleEP : SinCosDouble<SinCosDoubleEP> {
+  static F64 sine(F64 r) {
+    const F64 z = r * r;
+    return r + (z * horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13,
+                           0x1.5d4567512bbd5p-19>(z)) *
+                   r;
+  }
+  static Both<F64> quick(F64 x) {
+    return fromSine<SinCosDoubleEP, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(x);
+  }
+  static Both<F64> large(F64 x) {
+    Both<F64> y{};
+    for (int lane = 0; lane < 2; ++lane) {
+      double sine, cosine;
+      sineCosineBeyondReach(x[lane], sine, cosine);
+      y.sine[lane] = sine;
+      y.cosine[lane] = cosine;
+    }
+    return y;
+  }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, SinCos, SinCosFloatLA, SinCosFloatHA, SinCosFloatEP, 8.3f, 16.2f, 6.9f)
+ARQ_EXPORT(d, SinCos, SinCosDoubleLA, SinCosDoubleHA, SinCosDoubleEP, 26.767f, 32.735f, 19.446f)
