@@ -2,6 +2,8 @@
 //
 // Those take integers of 32 bits and, after the last argument, the length of each character argument.
 // The names for calls from within threads are the same routines: the library we install starts none.
+#include <mutex>
+
 #include "core/services.hpp"
 
 #pragma GCC visibility push(default)
@@ -11,6 +13,7 @@ void dgemv_(), sgemv_(), dgemm_(), sgemm_(), dsymm_(), ssymm_(), dsyr_(), ssyr_(
 void dtrmm_(), strmm_(), dtpmv_(), stpmv_(), dtpttr_(), stpttr_();
 void dpotrf_(), spotrf_(), dpotri_(), spotri_(), dtrtri_(), strtri_();
 void dsyev_(), ssyev_(), dspevd_(), sspevd_();
+[[gnu::weak]] int openblas_get_parallel();  // 0 when it was built for a single thread
 }
 
 namespace {
@@ -40,8 +43,17 @@ struct Passed<std::int64_t> {  // a status that comes back
   std::int32_t* get() { return &value; }
 };
 
+// OpenBLAS for a single thread hands out its work buffers without a lock, and two calls at a time may get
+// the same one. Other libraries, and its other builds, look after that themselves.
+std::unique_lock<std::mutex> turn() {
+  static const bool needed = openblas_get_parallel && openblas_get_parallel() == 0;
+  static std::mutex mutex;
+  return needed ? std::unique_lock(mutex) : std::unique_lock<std::mutex>();
+}
+
 template <class... T>
 void callPassed(void (*routine)(), Passed<T>... arguments) {
+  const auto lock = turn();
   constexpr std::size_t length = 1;  // of each of the up to four characters
   using Routine = void(decltype(arguments.get())..., std::size_t, std::size_t, std::size_t, std::size_t);
   reinterpret_cast<Routine*>(routine)(arguments.get()..., length, length, length, length);

@@ -2,9 +2,11 @@
 // argument shows.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cmath>
 #include <functional>
 #include <random>
+#include <thread>
 #include <vector>
 
 #include "common/core_library.hpp"
@@ -116,6 +118,29 @@ TYPED_TEST(LinearAlgebra, Products) {
         },
         this->upper);
   }
+}
+
+// Long columns, so that the work buffers of two calls overlap in time.
+TYPED_TEST(LinearAlgebra, CallsFromSeveralThreads) {
+  using T = TypeParam;
+  const std::int64_t order = 9, length = 4000;
+  const Matrix<T> a(length, order, [](int i, int j) { return i * (j + 7) % 5; });
+  const auto square = [&] {
+    std::vector<T> c(order * order);
+    this->pick(core::zyn_blas_xdsyrk, core::zyn_blas_xssyrk)(
+        "U", "T", &order, &length, &this->alpha, a.data.data(), &a.ld, &this->zero, c.data(), &order);
+    return c;
+  };
+  const std::vector<T> alone = square();
+  std::atomic<int> wrong = 0;
+  for (int round = 0; round < 200; ++round) {
+    std::vector<std::jthread> threads;
+    for (int thread = 0; thread < 4; ++thread)
+      threads.emplace_back([&] {
+        for (int i = 0; i < 20; ++i) wrong += square() != alone;
+      });
+  }
+  EXPECT_EQ(wrong, 0);
 }
 
 TYPED_TEST(LinearAlgebra, TriangularProducts) {
