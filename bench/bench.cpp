@@ -37,14 +37,14 @@ Registration::Registration(const char* name, void (*run)()) { entries().push_bac
 
 void compare(const std::string& what, long elements, const std::function<void()>& ours,
              const std::vector<Peer>& peers) {
-  std::vector<Peer> all = {{"this library", ours}};
+  std::vector<Peer> all = {{"this library", ours, 1}};
   all.insert(all.end(), peers.begin(), peers.end());
   std::vector<long> times;
   for (const Peer& p : all) times.push_back(repetitions(p.run));
   // In turn, so that a change of the machine's speed meets all alike; the best round counts.
   std::vector<double> best(all.size(), std::numeric_limits<double>::infinity());
   for (int round = 0; round < 25; ++round)
-    for (std::size_t i = 0; i < all.size(); ++i) best[i] = std::min(best[i], seconds(all[i].run, times[i]));
+    for (std::size_t i = 0; i < all.size(); ++i) best[i] = std::min(best[i], seconds(all[i].run, times[i]) / all[i].part);
 
   std::printf("  %-34s %9.3f ns", what.c_str(), best[0] / elements * 1e9);
   for (std::size_t i = 1; i < all.size(); ++i)

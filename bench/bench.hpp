@@ -13,6 +13,7 @@ namespace bench {
 struct Peer {
   const char* name;
   std::function<void()> run;
+  double part = 1;  // of the work that `run` does, for peers too slow to do it all
 };
 void compare(const std::string& what, long elements, const std::function<void()>& ours,
              const std::vector<Peer>& peers);
