@@ -42,3 +42,19 @@ TEST(Accuracy, Logarithms) {
        })
     check(s);
 }
+
+// The tables of the double logarithms change sides within a binade, and the exponents with them.
+TEST(Accuracy, LogarithmsAtTheMiddleOfTables) {
+  const auto ln = [](const Real& x) { return log(x); };
+  std::vector<double> x, less1;
+  for (const double middle : {1024 / 724.5, 0x1.7fcp0})
+    for (const double m : {std::nextafter(middle, 1), middle, std::nextafter(middle, 2)}) {
+      x.push_back(m);
+      less1.push_back(m - 1);
+    }
+  EXPECT_TRUE(within(1.8, worstError(_arqdLn_50, x, ln)));
+  EXPECT_TRUE(within(2.3, worstError(_arqdLog10_50, x, [](const Real& x) { return log10(x); })));
+  EXPECT_TRUE(within(2.3, worstError(_arqdLog2_50, x, [](const Real& x) { return log2(x); })));
+  EXPECT_TRUE(within(1.8, worstError(_arqdLog1p_50, less1, [](const Real& x) { return log(x + 1); })));
+  EXPECT_TRUE(within(0x1p-21, worstError(_arqdLn_26, x, ln, relativeError<double>)));
+}

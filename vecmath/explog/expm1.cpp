@@ -1,6 +1,6 @@
 // e^x - 1 = (S - 1) + S p, with S = 2^(k/N) for the integer k next to N x / ln 2, and p = e^r - 1 for what
-// is left of x. Where k is 0 this is p itself, so that small arguments keep all their digits. The results are
-// as negative as x; only zeros need to be told.
+// is left of x. Where k is 0 this is p itself, so that small arguments keep all their digits. The results
+// have the sign of x; only zeros need to be told.
 //
 //   float   HA  0.56 ulp   N = 64, p of degree 3     double  HA  0.61 ulp   N = 128, degree 5
 //           LA  2.6 ulp    the same                          LA  2.7 ulp    the same
@@ -23,13 +23,12 @@ int beyond(T x, T& y, auto exp) {
 }
 
 struct Float : Kernel {
-  using Element = float;
   using Vector = F32;
-  using Integers = I32;
   static constexpr char name[] = "vsExpm1";
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AD496B; }
   static int special(float x, float& y) { return beyond(x, y, expFloat); }
 
+  static constexpr float shifter = explog::shifter<float>;
   static constexpr auto& rows = exp2By64Short;
   static constexpr float scale = 92.33248f, stepHigh = 0.01083374f, stepLow = -3.3155382e-6f;
   static constexpr int upperDigits = 0xFFFFF000;
@@ -41,13 +40,12 @@ struct Float : Kernel {
 };
 
 struct Double : Kernel {
-  using Element = double;
   using Vector = F64;
-  using Integers = I64;
   static constexpr char name[] = "vdExpm1";
   static I64 outside(F64 x) { return ((I64)x & INT64_MAX) > 0x40861DA04CBAFE43; }
   static int special(double x, double& y) { return beyond(x, y, expDouble); }
 
+  static constexpr double shifter = explog::shifter<double>;
   static constexpr auto& rows = exp2By128Short;
   static constexpr double scale = 184.6649652337873, stepHigh = 0.005415212347998022,
                           stepLow = 1.2655086083325438e-13;
@@ -67,7 +65,7 @@ template <class C>
 struct LA : C {
   using V = typename C::Vector;
   static auto eval(V x, V& y) {
-    const V t = x * C::scale + shifter<typename C::Element>, steps = t - shifter<typename C::Element>;
+    const V t = x * C::scale + C::shifter, steps = t - C::shifter;
     const V r = (x - steps * C::stepHigh) - steps * C::stepLow;
     V high, low;
     power(t, C::rows, high, low);
@@ -80,19 +78,23 @@ struct LA : C {
 template <class C>
 struct HA : C {
   using V = typename C::Vector;
-  static int special(typename C::Element x, typename C::Element& y) { return beyond(x, y, expDouble); }
+  template <class T>
+  static int special(T x, T& y) {
+    return beyond(x, y, expDouble);
+  }
   static auto eval(V x, V& y) {
-    const V t = x * C::scale + shifter<typename C::Element>, steps = t - shifter<typename C::Element>;
+    const V t = x * C::scale + C::shifter, steps = t - C::shifter;
     const V most = x - steps * C::stepHigh, little = steps * C::stepLow;
-    // Half of the digits, which `high` multiplies without an error. All of them when k is 0.
-    const V head = (V)((typename C::Integers)most & (C::upperDigits | (x == most)));
+    // Half of the digits, so that their product with `high` is exact; all of them where k is 0.
+    const V head = (V)((Integers<V>)most & (C::upperDigits | (x == most)));
     const V rest = ((most - head) - little) + C::tail(most - little);
     V high, low;
     power(t, C::rows, high, low);
-    // high - 1 and high - 1 + high head, and what each sum loses: the larger term tells.
-    const V one = V{} + 1, lessOne = high - one;
-    const auto negative = (Integers<V>)x;  // then high is the smaller
-    const V lost1 = select(negative, high, -one) + (select(negative, -one, high) - lessOne);
+    // high - 1 and high - 1 + high head, and what each sum loses: the larger term tells. Where x is negative,
+    // high is the smaller.
+    const V minusOne = V{} - 1, lessOne = high + minusOne;
+    const auto negative = (Integers<V>)x;
+    const V lost1 = select(negative, high, minusOne) + (select(negative, minusOne, high) - lessOne);
     const V product = high * head, sum = lessOne + product, lost2 = product + (lessOne - sum);
     y = withSignOf(x, sum + ((lost2 + high * rest) + ((lost1 + low) + low * (head + rest))));
     return C::outside(x);
@@ -103,7 +105,7 @@ template <class C>
 struct EP : C {
   using V = typename C::Vector;
   static auto eval(V x, V& y) {
-    const V t = x * C::scaleEP + shifter<typename C::Element>, steps = t - shifter<typename C::Element>;
+    const V t = x * C::scaleEP + C::shifter, steps = t - C::shifter;
     const V r = x - steps * C::stepEP;
     const V s = power(t, C::columnEP);
     y = withSignOf(x, (s - 1) + s * (C::tailEP(r) + r));
