@@ -128,6 +128,12 @@ using Integers = decltype(V{} < V{});
 template <class V>  // for sums that wrap and logical shifts
 using Unsigned = std::conditional_t<Lanes<V>::count == 4, U32, U64>;
 
+// x in the lanes where the mask is all ones, 0 in the others
+template <class V>
+V masked(Integers<V> mask, V x) {
+  return (V)((Integers<V>)x & mask);
+}
+
 inline F32 abs(F32 x) { return (F32)((I32)x & INT32_MAX); }
 inline F64 abs(F64 x) { return (F64)((I64)x & INT64_MAX); }
 // x, negated in the lanes where `sign` has its sign bit set

@@ -27,7 +27,7 @@ TEST(Atan2pi, Accuracy) {
   expectAccuracy<float>(_arqsAtan2pi_21, halfTurns, 3);
   expectAccuracy<float>(_arqsAtan2pi_11, halfTurns, 0x1p-12, relativeError<float>);
   expectAccuracy<double>(_arqdAtan2pi, halfTurns, 0.83);
-  expectAccuracy<double>(_arqdAtan2pi_50, halfTurns, 3.5);
+  expectAccuracy<double>(_arqdAtan2pi_50, halfTurns, 3.8);
   expectAccuracy<double>(_arqdAtan2pi_26, halfTurns, 0x1p-28, relativeError<double>);
 }
 

@@ -11,18 +11,8 @@
 
 namespace {
 
-using Pair = Angle;
-
 constexpr Pair pi = {0x1.921fb54442d18p1, 0x1.1a62633145c07p-53};
 
-Pair add(double a, double b) {
-  const double sum = a + b, share = sum - a;
-  return {sum, (a - (sum - share)) + (b - share)};
-}
-Pair halves(double v) {  // of 26 digits, so that products of heads are exact
-  const double shifted = v * 0x1.0000002p27, head = shifted - (shifted - v);
-  return {head, v - head};
-}
 // a + c b, with a head of 26 digits; c has three digits
 Pair addMultiple(double a, double c, double b) {
   const Pair parts = halves(b), product = add(parts.head * c, parts.tail * c), sum = add(a, product.head);
@@ -49,9 +39,10 @@ Pair addArctangent(const double (&node)[2], Pair t) {
   return {angle.head, (((tail + sum.tail) + product) + angle.tail) + node[1]};
 }
 
-int exponent(double v) { return static_cast<int>(std::bit_cast<std::int64_t>(v) >> 52); }
 // The power of two that brings v > 0 close to 1
-double scaleOf(double v) { return std::bit_cast<double>((2046ll - std::clamp(exponent(v), 1, 2045)) << 52); }
+double scaleOf(double v) {
+  return std::bit_cast<double>((2046ll - std::clamp(exponentField(v), 1, 2045)) << 52);
+}
 
 double byPi(Pair v) {
   constexpr double high = 0x1.45f307p-2, low = -0x1.1b1bbead603d9p-29;  // 1/pi
@@ -62,11 +53,11 @@ double byPi(Pair v) {
 
 }  // namespace
 
-Angle angleOf(double y, double x) {
+Pair angleOf(double y, double x) {
   if (std::isinf(x) && std::isinf(y)) return angleOf(1, std::copysign(1, x));
   const bool left = std::signbit(x);
   const double width = std::fabs(x);
-  const int gap = exponent(y) - exponent(width);
+  const int gap = exponentField(y) - exponentField(width);
   if (y == 0 || std::isinf(x) || gap <= -54) {
     if (left) return pi;
     return {y == 0 ? 0 : y / width, 0};
@@ -87,7 +78,7 @@ Angle angleOf(double y, double x) {
 
 double halfTurnsOf(double y, double x) {
   // A tiny angle is a quotient, and its digits must not vanish before the last step.
-  if (y != 0 && x > 0 && !std::isinf(x) && exponent(y) - exponent(x) <= -54)
+  if (y != 0 && x > 0 && !std::isinf(x) && exponentField(y) - exponentField(x) <= -54)
     return byPi(divide(halves(y * scaleOf(y)), halves(x * scaleOf(x)))) * (scaleOf(x) / scaleOf(y));
   return byPi(angleOf(y, x));
 }

@@ -11,14 +11,12 @@
 #include <cmath>
 
 #include "common/simd.hpp"
+#include "vecmath/shared/pair.hpp"
 
 // ---- One point of any size ----
 
-struct Angle {
-  double head, tail;  // their sum
-};
 // From 0 to pi, for y >= 0 and any x, zeros and infinities included, but no NaN. Good to some 2^-60.
-Angle angleOf(double y, double x);
+Pair angleOf(double y, double x);
 // The same in half turns, rounded.
 double halfTurnsOf(double y, double x);
 
@@ -27,7 +25,7 @@ int atan2Special(T y, T x, T& r) {
   if (std::isunordered(y, x)) {
     r = std::isnan(y) ? y * 1 : x * 1;
   } else {
-    const Angle angle = angleOf(std::fabs(y), x);
+    const Pair angle = angleOf(std::fabs(y), x);
     r = std::copysign(static_cast<T>(angle.head + angle.tail), y);
   }
   return 0;
@@ -35,16 +33,11 @@ int atan2Special(T y, T x, T& r) {
 
 // ---- What the vector kernels share. Their unit of angles is given by the length of half a turn. ----
 
-template <class V, class T>
-V where(Integers<V> mask, T value) {  // the value or 0
-  return (V)((Integers<V>)(V{} + value) & mask);
-}
-
 // The angle of the point from that of (|x|, |y|)
 template <class V, class T>
 V unfold(V angle, V y, V x, T halfTurn) {
   const Integers<V> left = x < 0;
-  return flipSign(flipSign(angle, (V)left) + where<V>(left, halfTurn), y);
+  return flipSign(flipSign(angle, (V)left) + masked<V>(left, broadcast(halfTurn)), y);
 }
 
 // Marks the lanes with a side outside [low, high). One side may be zero: points on the axes are common, and
@@ -61,7 +54,7 @@ template <class V, class T, class F>
 V angleByQuotient(V y, V x, Integers<V> steep, T halfTurn, F arctangent) {
   const V height = abs(y), width = abs(x);
   const V angle = arctangent(flipSign(min(width, height), (V)steep), max(height, width));
-  return unfold(angle + where<V>(steep, halfTurn / 2), y, x, halfTurn);
+  return unfold(angle + masked<V>(steep, broadcast(halfTurn / 2)), y, x, halfTurn);
 }
 
 // The nearest direction, its angle in two parts, and the tangent t of the angle that is left.
@@ -69,7 +62,7 @@ struct NearDirectionFloat {
   F32 high, low;
   F64 t[2];  // of the two lower and the two upper lanes
 
-  // The angles of the slopes 1/2, 1, 2 and infinity
+  // With the angles of the slopes 1/2, 1, 2 and infinity. For the last one t is -x/y.
   NearDirectionFloat(F32 y, F32 x, F32 highs, F32 lows) {
     typedef signed char Bytes __attribute__((vector_size(16)));
     const F32 height = abs(y), width = abs(x);
@@ -83,8 +76,8 @@ struct NearDirectionFloat {
     high = lookup(highs);
     low = lookup(lows);
     const F32 slope = lookup(F32{0.5f, 1, 2, 1});
-    const F32 dividend = (F32)((I32)height & ~vertical) - slope * width;
-    const F32 divisor = (F32)((I32)width & ~vertical) + slope * height;
+    const F32 dividend = masked(~vertical, height) - slope * width;
+    const F32 divisor = masked(~vertical, width) + slope * height;
     t[0] = widenLow(dividend) / widenLow(divisor);
     t[1] = widenHigh(dividend) / widenHigh(divisor);
   }
@@ -104,7 +97,7 @@ struct NearDirectionDouble {
     F64 column[4];
     lookup(rows, (I64)__builtin_shuffle(row, I32{1, 1, 3, 3}), column);
     const F64 slope = column[0];
-    const auto masked = [&](F64 v) { return (F64)((I64)v & (I64)column[1]); };
+    const I64 mask = (I64)column[1];
     high = column[2];
     low = column[3];
 
@@ -112,9 +105,10 @@ struct NearDirectionDouble {
     const F64 heightHead = leading26(height), heightTail = height - heightHead;
     const F64 widthHead = leading26(width), widthTail = width - widthHead;
     F64 dividend, dividendTail, divisor, divisorTail;
-    add(masked(heightHead) - slope * widthHead, masked(heightTail) - slope * widthTail, dividend,
+    add(masked(mask, heightHead) - slope * widthHead, masked(mask, heightTail) - slope * widthTail, dividend,
         dividendTail);
-    add(masked(widthHead) + slope * heightHead, masked(widthTail) + slope * heightTail, divisor, divisorTail);
+    add(masked(mask, widthHead) + slope * heightHead, masked(mask, widthTail) + slope * heightTail, divisor,
+        divisorTail);
 
     const F64 inverse = leading26(1 / divisor), error = (divisor * inverse - 1) + divisorTail * inverse;
     const F64 rest = inverse * (error * error - error);
@@ -179,7 +173,7 @@ inline I32 atan2HA(F32 y, F32 x, F32& r) {
       t *
       (s * (horner(s2, -0x1.5554d8p-2f, -0x1.1e9c9cp-3f) + s * horner(s2, 0x1.995476p-3f, 0x1.5c2652p-4f)));
   // pi = 0x1.921fcp1 - 0x1.5777a6p-20
-  const F32 low = (where<F32>(x < 0, 0x1.5777a6p-20f) + (near.low + rest)) + series;
+  const F32 low = (masked(x < 0, broadcast(0x1.5777a6p-20f)) + (near.low + rest)) + series;
   r = unfold(near.high + (t + low), y, x, 0x1.921fcp1f);
   return outsideSides(y, x, 0x1p-124f, 0x1p123f);
 }
@@ -220,7 +214,8 @@ inline I64 atan2HA(F64 y, F64 x, F64& r) {
   F64 even, odd;
   arctangentSeries(s * s, even, odd);
   const F64 low =
-      ((where<F64>(x < 0, -0x1.1a64p-53) + (near.low + near.tail)) + t * (s * (even + s * odd))) + near.head;
+      ((masked(x < 0, broadcast(-0x1.1a64p-53)) + (near.low + near.tail)) + t * (s * (even + s * odd))) +
+      near.head;
   r = unfold(near.high + low, y, x, M_PI);
   return outsideSides(y, x, 0x1p-1020, 0x1p993) | near.vanishing();
 }

@@ -23,26 +23,31 @@ void sumOfSquares(V x, V y, V& high, V& low) {
   low = ((larger - largeHead) * (larger + largeHead) + smaller * smallTail) + smallHead * smallTail;
 }
 
+// sqrt(square) and half its reciprocal, both improved by one step
+inline void roots(F32 square, F32& root, F32& half) {
+  const F32 y0 = rsqrtEstimate(square);
+  root = square * y0;
+  half = 0.5f * y0;
+  const F32 error = 0.5f - root * half;
+  root += error * root;
+  half += error * half;
+}
+inline I32 outsideHypot(F32 square) { return outsidePositive(square, 0x1.6p-67f, 0x1.400002p66f); }
+
 inline I32 hypotHA(F32 x, F32 y, F32& r) {
-  F32 high, low;
+  F32 high, low, root, half;
   sumOfSquares(x, y, high, low);
-  const F32 square = high + low, y0 = rsqrtEstimate(square);
-  F32 root = square * y0, half = 0.5f * y0;
-  const F32 halfError = 0.5f - root * half;
-  root += halfError * root;
-  half += halfError * half;
+  roots(high + low, root, half);
   const F32 head = (F32)((I32)root & ~0x1FFF), tail = root - head;
   r = root - half * ((((head * head - high) + head * tail) + tail * root) - low);
-  return outsidePositive(square, 0x1.6p-67f, 0x1.400002p66f);
+  return outsideHypot(high + low);
 }
 inline I32 hypotLA(F32 x, F32 y, F32& r) {
-  const F32 square = x * x + y * y, y0 = rsqrtEstimate(square);
-  F32 root = square * y0, half = 0.5f * y0;
-  const F32 halfError = 0.5f - root * half;
-  root += halfError * root;
-  half += halfError * half;
+  const F32 square = x * x + y * y;
+  F32 root, half;
+  roots(square, root, half);
   r = root - half * (root * root - square);
-  return outsidePositive(square, 0x1.6p-67f, 0x1.400002p66f);
+  return outsideHypot(square);
 }
 inline I32 hypotEP(F32 x, F32 y, F32& r) {
   const F32 square = x * x + y * y;

@@ -1,5 +1,9 @@
-// The angle of the point (x, y) in half turns, from -1 to 1: atan2(y, x) / pi. The steps are those of
-// Atan2 (see shared/atan2_core.hpp) with the factor 1/pi in the coefficients or, in HA, in two parts.
+// The angle of the point (x, y) in half turns, from -1 to 1: atan2(y, x) / pi. The steps are those of Atan2
+// (see shared/atan2_core.hpp), with the factor 1/pi in the coefficients or, in HA, in two parts.
+//
+//            HA          LA         EP
+//   float    0.83 ulp    2.7 ulp    2^-12.1
+//   double   0.75 ulp    3.5 ulp    2^-28.6
 #include "vecmath/dispatch.hpp"
 #include "vecmath/shared/atan2_core.hpp"
 
@@ -16,7 +20,7 @@ struct Atan2pi : Kernel {
       return noError;
     }
     if constexpr (isFloat<V>) {
-      const Angle angle = angleOf(std::fabs(y), x);
+      const Pair angle = angleOf(std::fabs(y), x);
       r = std::copysign(static_cast<T>((angle.head + angle.tail) * M_1_PI), y);
     } else {
       r = std::copysign(halfTurnsOf(std::fabs(y), x), y);

@@ -1,7 +1,8 @@
 // Functions of two arguments whose results are never rounded, or only once (Fdim): the same kernel
 // serves all accuracies.
 //
-// The vector steps are right for numbers and infinities; lanes with a NaN are settled one by one.
+// The vector steps are right for numbers and infinities; lanes with a NaN are settled one by one, where a
+// product with 1 makes a signalling NaN quiet.
 #include <cmath>
 #include <limits>
 
@@ -61,7 +62,7 @@ struct Fdim : Kernel {
   static constexpr const char* name = isFloat<V> ? "vsFdim" : "vdFdim";
 
   static auto eval(V x, V y, V& r) {
-    r = (V)((Integers<V>)(x - y) & (y < x));
+    r = masked(y < x, x - y);
     return unordered(x, y);
   }
   static int special(T x, T y, T& r) {

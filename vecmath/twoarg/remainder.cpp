@@ -16,15 +16,14 @@ struct DivisionRest : Kernel {
   static auto eval(V x, V y, V& r) {
     constexpr int direction = nearest ? _MM_FROUND_TO_NEAREST_INT : _MM_FROUND_TO_ZERO;
     constexpr std::int64_t leadingHalf = isFloat<V> ? ~0xFFF : ~0x7FFFFFF;
-    const auto where = [](Integers<V> mask, V value) { return (V)((Integers<V>)value & mask); };
     const V dividend = abs(x), divisor = abs(y), quotient = dividend / divisor,
             q = rounded<direction>(quotient);
     const V head = (V)((Integers<V>)divisor & leadingHalf), tail = divisor - head;
     V rest = (dividend - q * head) - q * tail;
     if (nearest)
-      rest -= flipSign(where(abs(rest) > T{0.5} * divisor, divisor), rest);
+      rest -= flipSign(masked(abs(rest) > T{0.5} * divisor, divisor), rest);
     else
-      rest += where(rest < 0, divisor);
+      rest += masked(rest < 0, divisor);
     r = flipSign(rest, x);
     if constexpr (isFloat<V>)
       return ~(quotient < 0x1p12f) | outsidePositive(divisor, 0x1p-103f, 0x1p116f);
