@@ -22,7 +22,8 @@ struct Data {
   std::int64_t full = SSMatrixFull;
   SSTask* task;
 
-  Data(std::int64_t p, std::int64_t n) : p(p), n(n), x(p * n), mean(p), second(p), variance(p), covariance(p * p) {
+  Data(std::int64_t p, std::int64_t n)
+      : p(p), n(n), x(p * n), mean(p), second(p), variance(p), covariance(p * p) {
     std::mt19937 random(1);
     std::normal_distribution<T> normal(10, 1);
     for (T& value : x) value = normal(random);
@@ -43,9 +44,11 @@ struct Data {
 constexpr auto variance = SSEstimateMean | SSEstimateCentralMoment2;
 
 template <class T>
-void compareVariance(const char* type, SSCompute* basic, std::int64_t p, std::int64_t n, auto theirMean, auto theirVariance) {
+void compareVariance(const char* type, SSCompute* basic, std::int64_t p, std::int64_t n, auto theirMean,
+                     auto theirVariance) {
   Data<T> d(p, n);
-  for (const auto& [name, method] : {std::pair{"one pass", SSMethodOnePass}, {"raw moments", SSMethodRawMoments}}) {
+  for (const auto& [name, method] :
+       {std::pair{"one pass", SSMethodOnePass}, {"raw moments", SSMethodRawMoments}}) {
     std::vector<Peer> peers;
 #ifdef HAVE_GSL
     peers = {{"GSL", [&] {
@@ -55,9 +58,34 @@ void compareVariance(const char* type, SSCompute* basic, std::int64_t p, std::in
                 }
               }}};
 #endif
-    bench::compare(std::string(type) + ", " + name + ", " + std::to_string(p) + " x " + std::to_string(n), p * n,
-                   [&] { basic(d.task, variance, method, nullptr); }, peers);
+    bench::compare(
+        std::string(type) + ", " + name + ", " + std::to_string(p) + " x " + std::to_string(n), p * n,
+        [&] { basic(d.task, variance, method, nullptr); }, peers);
   }
+}
+
+// GSL computes a matrix pair by pair; a fiftieth of them is enough to see how long it takes.
+template <class T>
+void compareCovariance(const char* type, SSCompute* basic, auto theirCovariance) {
+  constexpr std::int64_t p = 100, n = 100000;
+  Data<T> d(p, n);
+  std::vector<Peer> peers;
+#ifdef HAVE_GSL
+  peers = {{"GSL",
+            [&] {
+              for (std::int64_t j = 0; j < p; ++j)
+                d.covariance[j] = theirCovariance(d.row(j), 1, d.row((j * 7 + 3) % p), 1, n);
+            },
+            2 * p / (p * (p + 1.0))}};
+#endif
+  for (const auto& [name, method] :
+       {std::pair{", one pass", SSMethodOnePass}, {", raw moments", SSMethodRawMoments}})
+    for (const int threads : {1, 4}) {
+      services::threads = threads;
+      bench::compare(
+          type + std::string(name) + ", " + std::to_string(threads) + " threads", p * n,
+          [&] { basic(d.task, SSEstimateCovariance, method, &services::parallel); }, peers);
+    }
 }
 
 }  // namespace
@@ -67,4 +95,9 @@ BENCH(StatsVariance) {
     compareVariance<double>("double", _ebodSSBasic, p, n, gsl_stats_mean, gsl_stats_variance_m);
     compareVariance<float>("float", _ebosSSBasic, p, n, gsl_stats_float_mean, gsl_stats_float_variance_m);
   }
+}
+
+BENCH(StatsCovariance) {
+  compareCovariance<double>("double", _ebodSSBasic, gsl_stats_covariance);
+  compareCovariance<float>("float", _ebosSSBasic, gsl_stats_float_covariance);
 }

@@ -3,8 +3,6 @@
 // Each thread takes its share of the observations into a state of its own, the first one starting from the
 // results of earlier calls; the states are merged and the estimates computed from what is left. The caller's
 // arrays are written last of all, when nothing can fail any more.
-#include <cmath>
-
 #include "common/threading.hpp"
 #include "stats/basic/one_pass.hpp"
 #include "stats/basic/powers.hpp"
@@ -17,24 +15,24 @@ using Fold = void(const Observations<const T>& x, const T* weights, std::int64_t
                   std::int64_t end, const Running<T>& running, T* scratch);
 
 // The cheapest fold that keeps all that is wanted.
-template <class T>
+template <class T, bool products>
 Fold<T>* chooseFold(const BasicRequest& r) {
   switch (r.method) {
     case BasicMethod::onePass:
-      return r.wants(2) || r.wants(3) || r.wants(5) || r.wants(6) ? foldOnePass<levelAll, T>
-             : r.wants(1)                                         ? foldOnePass<levelSquares, T>
-             : r.wants(4)                                         ? foldOnePass<levelVariance, T>
-                                                                  : foldOnePass<levelMean, T>;
+      return r.wants(2) || r.wants(3) || r.wants(5) || r.wants(6) ? foldOnePass<levelAll, products, T>
+             : r.wants(1)                                         ? foldOnePass<levelSquares, products, T>
+             : r.wants(4)                                         ? foldOnePass<levelVariance, products, T>
+                                                                  : foldOnePass<levelMean, products, T>;
     case BasicMethod::givenMean:
-      return r.wants(1) || r.wants(2) || r.wants(3) ? foldPowers<4, 4, T>
-             : r.wants(6)                           ? foldPowers<0, 4, T>
-             : r.wants(5)                           ? foldPowers<0, 3, T>
-                                                    : foldPowers<0, 2, T>;
+      return r.wants(1) || r.wants(2) || r.wants(3) ? foldPowers<4, 4, products, T>
+             : r.wants(6)                           ? foldPowers<0, 4, products, T>
+             : r.wants(5)                           ? foldPowers<0, 3, products, T>
+                                                    : foldPowers<0, 2, products, T>;
     default:
-      return r.wants(3)   ? foldPowers<4, 0, T>
-             : r.wants(2) ? foldPowers<3, 0, T>
-             : r.wants(1) ? foldPowers<2, 0, T>
-                          : foldPowers<1, 0, T>;
+      return r.wants(3)   ? foldPowers<4, 0, products, T>
+             : r.wants(2) ? foldPowers<3, 0, products, T>
+             : r.wants(1) ? foldPowers<2, 0, products, T>
+                          : foldPowers<1, 0, products, T>;
   }
 }
 
@@ -48,80 +46,50 @@ class Taking {
         x_(task.values<const T>(SSParamObservations), p_, n_, request.rows),
         weights_(task.values<const T>(SSParamWeights)),
         matrix_(request.wantsMatrix()),
-        onePass_(request.method == BasicMethod::onePass),
         givenMean_(request.method == BasicMethod::givenMean),
-        fold_(chooseFold<T>(request)) {
+        fold_(matrix_ ? chooseFold<T, true>(request) : chooseFold<T, false>(request)) {
     const std::int64_t work = n_ * p_ * (matrix_ ? p_ : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, work >> 13, n_ >> 4}));
-    share_ = n_ / threads_;
-    block_ = std::min(blockLength<T>(p_, weights_), n_);
-    strips_ = matrix_ && !onePass_ && !weights_ && threads_ > 1 && p_ > std::min(block_, share_);
-    const std::int64_t longest = share_ + n_ % threads_;
+    const std::int64_t longest = n_ / threads_ + n_ % threads_;
     pieces_ =
         sizeof(T) == sizeof(float) && (longest > 1 << 20 || weightBefore + static_cast<T>(longest) > 1 << 24);
   }
 
+  // A state for each thread, and as many again for the pieces.
   Threads<T> states() const {
-    using Products = typename Threads<T>::Products;
-    const Products products = strips_ ? Threads<T>::shared : matrix_ ? Threads<T>::own : Threads<T>::none;
-    const std::int64_t scratch = !matrix_ ? 0 : onePass_ ? onePassScratch<T>(p_) : weights_ ? block_ * p_ : 0;
-    return {pieces_ ? 2 * threads_ : threads_, p_, products, scratch};
+    return {pieces_ ? 2 * threads_ : threads_, p_, matrix_, matrix_ ? Deviations<T>::scratch(p_) : 0};
   }
 
-  // The first state already holds what was known before.
+  // The first state already holds what was known before, and holds everything afterwards.
   void run(const zyn_threading* services, const Threads<T>& states) const {
-    const Running<T> all = states[0];
-    if (strips_) addSquareOfMean(all, all.weight());
     runPerThread(services, threads_, [&](std::int64_t t) {
-      const std::int64_t first = t * share_, end = t == threads_ - 1 ? n_ : first + share_;
+      const std::int64_t share = n_ / threads_, first = t * share,
+                         end = t == threads_ - 1 ? n_ : first + share;
       if (pieces_)
         takePieces(first, end, states[t], states[threads_ + t], states.scratch(t));
       else
-        take(first, end, states[t], states.scratch(t));
-      if (strips_) addProducts(Block<T>{x_, 0, n_}, stripStart(t), stripStart(t + 1), all);
+        fold_(x_, weights_, p_, first, end, states[t], states.scratch(t));
     });
-    for (std::int64_t t = 1; t < threads_; ++t) merge(all, states[t], givenMean_);
-    if (strips_) addSquareOfMean(all, -all.weight());
+    for (std::int64_t t = 1; t < threads_; ++t) merge(states[0], states[t], givenMean_);
   }
 
  private:
   std::int64_t p_, n_;
   Observations<const T> x_;
   const T* weights_;
-  bool matrix_, onePass_, givenMean_;
+  bool matrix_, givenMean_;
   Fold<T>* fold_;
-  std::int64_t threads_, share_, block_;
-  // With wide data a matrix for each thread costs more than it saves. The threads then share one, a strip of
-  // columns each, for which they go through all observations.
-  bool strips_;
+  std::int64_t threads_;
   // The sums of floats stop growing after 2^24 terms, and lose digits long before. Many observations are
   // therefore taken into a fresh state, a piece at a time.
   bool pieces_;
-
-  // Strips of equal areas of the upper triangle.
-  std::int64_t stripStart(std::int64_t t) const { return p_ * std::sqrt(double(t) / threads_); }
-
-  void take(std::int64_t first, std::int64_t end, const Running<T>& state, T* scratch) const {
-    if (!matrix_ || onePass_ || strips_) return fold_(x_, weights_, p_, first, end, state, scratch);
-    addSquareOfMean(state, state.weight());
-    for (std::int64_t next; first < end; first = next) {
-      next = std::min(first + block_, end);
-      fold_(x_, weights_, p_, first, next, state, scratch);
-      const Block<T> block{x_, first, next - first};
-      if (weights_)
-        addWeightedProducts(block, weights_, p_, state, scratch);
-      else
-        addProducts(block, 0, p_, state);
-    }
-    addSquareOfMean(state, -state.weight());
-  }
 
   void takePieces(std::int64_t first, std::int64_t end, const Running<T>& state, const Running<T>& piece,
                   T* scratch) const {
     constexpr std::int64_t length = 4096;
     for (; first < end; first += length) {
-      piece.clear(givenMean_, !strips_);
-      take(first, std::min(first + length, end), piece, scratch);
+      piece.clear(givenMean_);
+      fold_(x_, weights_, p_, first, std::min(first + length, end), piece, scratch);
       merge(state, piece, givenMean_);
     }
   }
@@ -174,7 +142,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
 // The sums take the place of a running state, and the estimates follow from it.
 template <class T>
 std::int32_t fromSums(SSTask& task, BasicRequest& request) {
-  const Threads<T> states(1, request.p, request.wantsMatrix() ? Threads<T>::own : Threads<T>::none, 0);
+  const Threads<T> states(1, request.p, request.wantsMatrix(), 0);
   if (!states) return SSStatusNoMemory;
   const Running<T> all = states[0];
   const T count = static_cast<T>(request.n), *const weightSums = task.values<T>(SSParamWeightSums);

@@ -11,12 +11,7 @@
 // of the observations and by the same operations, whatever the storage, the type or the number of variables:
 // without weights w is 1, which changes no digit.
 #pragma once
-#include "stats/basic/running.hpp"
-#include "stats/basic/source.hpp"
-
-// Observations are taken in by this many at a time, so that what belongs to the observation is computed once,
-// and what belongs to the variable stays in registers.
-inline constexpr int tile = 64;
+#include "stats/basic/products.hpp"
 
 // How much of a variable is kept: the mean; S2; the second raw moment too; everything.
 enum Level { levelMean, levelVariance, levelSquares, levelAll };
@@ -53,91 +48,43 @@ struct Coefficients {
   }
 };
 
-// Takes the tile into the variables of one strip. The deviations, and the same times k2, are stored for the
-// product sums, when there is a place for them.
-template <Level level, int count, class T, class Strip>
+// Takes a tile into the variables of one strip.
+template <Level level, bool products, int count, class T, class Strip>
 void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t first,
-               const Running<T>& running, std::int64_t j, T* deviations, T* scaled) {
+               const Running<T>& running, std::int64_t j, const Deviations<T>& deviations) {
   using V = Vector<T>;
+  constexpr int raw = level == levelAll ? 4 : level == levelSquares ? 2 : 1;
   V m[kinds][count];
-  for (int kind = 0; kind < kinds; ++kind)
-    for (int k = 0; k < count; ++k) load(running.moments[kind] + j + k * lanes<T>, m[kind][k]);
-  for (int i = 0; i < rows; ++i) {
+  running.load(j, m);
+  for (int i = 0; i < rows; ++i)
     for (int k = 0; k < count; ++k) {
-      const V v = x(first + i, k), d = v - m[0][k];
-      if (deviations) {
-        store(deviations + (2 * i + k) * lanes<T>, d);
-        store(scaled + (2 * i + k) * lanes<T>, d * c.k2[i]);
-      }
-      const V d2 = d * d, vw = v * c.w[i];
+      const V v = x(first + i, k), d = v - m[0][k], d2 = d * d;
+      if constexpr (products) deviations.store(j, i, k, d, c.k2[i]);
       V &s2 = m[4][k], &s3 = m[5][k], &s4 = m[6][k];
       if constexpr (level == levelAll) {
         s4 = ((d2 * d2 * c.c4[i] + s4) + s2 * d2 * c.k6[i]) + s3 * d * c.k4[i];
         s3 = (d2 * d * c.c3[i] + s3) + s2 * d * c.k3[i];
       }
       if constexpr (level >= levelVariance) s2 = d2 * c.k2[i] + s2;
-      V power = vw;
-      for (int order = 0; order < (level == levelAll ? 4 : level == levelSquares ? 2 : 1); ++order) {
-        m[order][k] = power * c.a[i] + m[order][k] * c.b[i];
-        power = power * v;
-      }
+      V power = v * c.w[i];
+      for (int order = 1; order <= raw; ++order, power = power * v)
+        m[order - 1][k] = power * c.a[i] + m[order - 1][k] * c.b[i];
     }
-  }
-  for (int kind = 0; kind < kinds; ++kind)
-    for (int k = 0; k < count; ++k) store(running.moments[kind] + j + k * lanes<T>, m[kind][k]);
+  running.store(j, m);
 }
 
-// products(j, k) += scaled(j) * deviation(k), observation after observation, for the variables of a strip j
-// against those of a strip k.
-template <class T>
-void addProducts(int rows, const T* scaled, const T* deviations, T* products, std::int64_t size) {
-  using V = Vector<T>;
-  constexpr int strip = 2 * lanes<T>, columns = 4;  // as many sums as fit into the registers
-  for (int first = 0; first < strip; first += columns) {
-    V sums[columns][2];
-    for (int k = 0; k < columns; ++k)
-      for (int half = 0; half < 2; ++half)
-        load(products + (first + k) * size + half * lanes<T>, sums[k][half]);
-    for (int i = 0; i < rows; ++i) {
-      V lower, upper;
-      load(scaled + i * strip, lower);
-      load(scaled + i * strip + lanes<T>, upper);
-      for (int k = 0; k < columns; ++k) {
-        const T d = deviations[i * strip + first + k];
-        sums[k][0] += lower * d;
-        sums[k][1] += upper * d;
-      }
-    }
-    for (int k = 0; k < columns; ++k)
-      for (int half = 0; half < 2; ++half)
-        store(products + (first + k) * size + half * lanes<T>, sums[k][half]);
-  }
-}
-
-// Scratch for the deviations of a tile, when products are wanted.
-template <class T>
-std::int64_t onePassScratch(std::int64_t p) {
-  return 2 * tile * Running<T>::room(p);
-}
-
-template <Level level, class T>
+template <Level level, bool products, class T>
 void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t p, std::int64_t first,
                  std::int64_t end, const Running<T>& running, T* scratch) {
-  constexpr int strip = 2 * lanes<T>;
-  while (weights && first < end && weights[first] == 0) ++first;
-  T *const deviations = running.products ? scratch : nullptr, *const scaled = scratch + tile * running.size;
+  const Deviations<T> deviations(running, scratch);
   Coefficients<T> c;
+  while (weights && first < end && weights[first] == 0) ++first;
   for (; first < end; first += tile) {
     const int rows = std::min<std::int64_t>(tile, end - first);
     c.prepare(weights ? weights + first : nullptr, rows, running, level == levelAll);
-    forStrips(x, p, [&](const auto& source, std::int64_t j, auto count) {
-      foldStrip<level, count>(c, rows, source, first, running, j,
-                              deviations ? deviations + tile * j : nullptr, scaled + tile * j);
+    forStrips(x, p, [&](const auto& strip, std::int64_t j, auto count) {
+      foldStrip<level, products, count>(c, rows, strip, first, running, j, deviations);
     });
-    if (!deviations) continue;
-    for (std::int64_t k = 0; k < p; k += strip)
-      for (std::int64_t j = 0; j <= k; j += strip)
-        addProducts(rows, scaled + tile * j, deviations + tile * k, running.products + j + k * running.size,
-                    running.size);
+    if (products) deviations.addProducts(rows);
   }
 }

@@ -3,7 +3,11 @@
 #include <algorithm>
 
 #include "common/memory.hpp"
+#include "common/simd.hpp"
 #include "stats/basic/request.hpp"
+
+template <class T>
+inline constexpr int lanes = Lanes<Vector<T>>::count;
 
 // The arrays have one value for each variable and room up to a multiple of `width` variables. Raw moments
 // are means of powers, central ones sums of powers of the deviations from the mean, and element (j, k),
@@ -22,60 +26,58 @@ struct Running {
   T& weight() const { return weights[0]; }
   T& squares() const { return weights[1]; }
 
-  // Back to the start, but for given means and for products that others share.
-  void clear(bool givenMean, bool ownProducts) const {
+  // The moments of `count` vectors of variables from j on
+  template <int count>
+  void load(std::int64_t j, Vector<T> (&m)[kinds][count]) const {
+    for (int kind = 0; kind < kinds; ++kind)
+      for (int k = 0; k < count; ++k) ::load(moments[kind] + j + k * lanes<T>, m[kind][k]);
+  }
+  template <int count>
+  void store(std::int64_t j, const Vector<T> (&m)[kinds][count]) const {
+    for (int kind = 0; kind < kinds; ++kind)
+      for (int k = 0; k < count; ++k) ::store(moments[kind] + j + k * lanes<T>, m[kind][k]);
+  }
+
+  // Back to the start, but for given means.
+  void clear(bool givenMean) const {
     std::fill_n(weights, 2, T(0));
     for (int kind = givenMean; kind < kinds; ++kind) std::fill_n(moments[kind], size, T(0));
-    if (products && ownProducts) std::fill_n(products, size * size, T(0));
+    if (products) std::fill_n(products, size * size, T(0));
   }
 };
 
-// The states of several threads, all zero, with as much further room for each as asked for. Either each has
-// products of its own, or all share one matrix.
+// The states of several threads, all zero, with as much further room for each as asked for.
 template <class T>
 class Threads {
  public:
-  enum Products { none, shared, own };
-  Threads(std::int64_t count, std::int64_t p, Products products, std::int64_t scratch)
+  Threads(std::int64_t count, std::int64_t p, bool products, std::int64_t scratch)
       : count_(count),
         size_(Running<T>::room(p)),
-        step_(roundUp(apart + arrays * size_ + scratch, apart)),
-        productsStep_(products == own ? size_ * size_ : 0),
-        records_(count * step_) {
-    clear(records_, count * step_);
-    if (products == none) return;
-    const std::int64_t length = size_ * size_ * (products == own ? count : 1);
-    products_ = Buffer<T>(length);
-    clear(products_, length);
-    complete_ = static_cast<bool>(products_);
+        products_(products ? size_ * size_ : 0),
+        step_((apart + arrays * size_ + products_ + scratch + apart - 1) / apart * apart),
+        memory_(count * step_) {
+    if (memory_) std::fill_n(memory_.data(), count * step_, T(0));
   }
-  // Whether there was memory for them.
-  explicit operator bool() const { return records_ && complete_; }
+  explicit operator bool() const { return static_cast<bool>(memory_); }
 
   std::int64_t count() const { return count_; }
   Running<T> operator[](std::int64_t thread) const {
-    T* const record = records_.data() + thread * step_;
-    Running<T> running{size_,
-                       record,
-                       {},
-                       record + apart + kinds * size_,
-                       products_ ? products_.data() + thread * productsStep_ : nullptr};
-    for (int kind = 0; kind < kinds; ++kind) running.moments[kind] = record + apart + kind * size_;
+    T* const weights = memory_.data() + thread * step_;
+    T* const first = weights + apart;
+    Running<T> running{
+        size_, weights, {}, first + kinds * size_, products_ ? first + arrays * size_ : nullptr};
+    for (int kind = 0; kind < kinds; ++kind) running.moments[kind] = first + kind * size_;
     return running;
   }
-  T* scratch(std::int64_t thread) const { return records_.data() + thread * step_ + apart + arrays * size_; }
+  T* scratch(std::int64_t thread) const {
+    return memory_.data() + thread * step_ + apart + arrays * size_ + products_;
+  }
 
  private:
   static constexpr int arrays = kinds + 1;
   static constexpr std::int64_t apart = 128 / sizeof(T);  // no two threads write to neighbouring lines
-  static std::int64_t roundUp(std::int64_t n, std::int64_t unit) { return (n + unit - 1) / unit * unit; }
-  static void clear(const Buffer<T>& buffer, std::int64_t length) {
-    if (buffer) std::fill_n(buffer.data(), length, T(0));
-  }
-
-  std::int64_t count_, size_, step_, productsStep_;
-  Buffer<T> records_, products_;
-  bool complete_ = true;
+  std::int64_t count_, size_, products_, step_;
+  Buffer<T> memory_;
 };
 
 // Adds b to a. With D = mean b - mean a and W = Wa + Wb the central sums of the union are
@@ -93,7 +95,7 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
   const T s = 1 / (wa + wb), g = wa * wb * s;
   auto [meanA, raw2A, raw3A, raw4A, s2a, s3a, s4a] = a.moments;
   auto [meanB, raw2B, raw3B, raw4B, s2b, s3b, s4b] = b.moments;
-  if (a.products != b.products)
+  if (a.products)
     for (std::int64_t k = 0; k < a.size; ++k) {
       T *const columnA = a.products + k * a.size, *const columnB = b.products + k * a.size;
       const T deviation = (meanB[k] - meanA[k]) * g;

@@ -1,10 +1,7 @@
 // Observations as the folds read them: a strip of neighbouring variables at a time, as vectors.
 #pragma once
-#include "common/simd.hpp"
+#include "stats/basic/running.hpp"
 #include "stats/common/observations.hpp"
-
-template <class T>
-inline constexpr int lanes = Lanes<Vector<T>>::count;
 
 // Variables j .. j + count*lanes - 1 of one observation after the other. Past the last variable the last one
 // stands in, whose results nobody reads.
