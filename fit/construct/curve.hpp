@@ -55,13 +55,6 @@ struct Curve {
         values(series<T>(task, j)),
         y{values.values, 0} {}
 
-  // Values with a stride are copied once, so that every later step finds neighbours side by side.
-  void gather(std::int64_t begin, std::int64_t end, T* room) {
-    if (values.stride == 1) return;
-    for (std::int64_t i = begin; i < end; ++i) room[i - begin] = values[i];
-    y = {room, begin};
-  }
-
   template <class V>
   V length(std::int64_t i) const {
     if constexpr (uniform)
@@ -90,14 +83,21 @@ struct Curve {
 };
 
 // Calls write(f, begin, end) for stretches of the cells from begin to end. Each is short enough for what is
-// found about it on the way to stay in the nearest cache, and has the values of two more cells at both sides.
+// found about it on the way to stay in the nearest cache. Values with a stride are copied first, those of two
+// more cells at both sides too, so that every later step finds neighbours side by side.
 inline constexpr std::int64_t stretchCells = 256;
 template <class T, bool uniform, class F>
-void inStretches(Curve<T, uniform> f, std::int64_t begin, std::int64_t end, F&& write) {
+void inStretches(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end, F&& write) {
+  const auto each = [&](auto&& stretch) {
+    for (; begin < end; begin += stretchCells) stretch(begin, std::min(begin + stretchCells, end));
+  };
+  if (f.values.stride == 1) return each([&](std::int64_t from, std::int64_t to) { write(f, from, to); });
+  Curve<T, uniform> gathered = f;
   T room[stretchCells + 5];
-  for (std::int64_t next; begin < end; begin = next) {
-    next = std::min(begin + stretchCells, end);
-    f.gather(std::max<std::int64_t>(begin - 2, 0), std::min(next + 3, f.nx), room);
-    write(f, begin, next);
-  }
+  each([&](std::int64_t from, std::int64_t to) {
+    const std::int64_t first = std::max<std::int64_t>(from - 2, 0), last = std::min(to + 3, f.nx);
+    for (std::int64_t i = first; i < last; ++i) room[i - first] = f.values[i];
+    gathered.y = {room, first};
+    write(gathered, from, to);
+  });
 }

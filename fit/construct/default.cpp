@@ -15,7 +15,7 @@ template <class T>
 constexpr T sixth = T(1) / 6;
 
 template <class T, bool uniform>
-void writeInnerCells(Curve<T, uniform> f, std::int64_t begin, std::int64_t end) {
+void writeInnerCells(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
   abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
     const V h = f.template length<V>(i), r = f.template reciprocal<V>(i), y = load<V>(f.y + i);
     const V left = load<V>(f.ic + i - 1), right = load<V>(f.ic + i);

@@ -14,7 +14,7 @@ template <class T, bool uniform>
 void writeTile(const DFTask& task, std::int64_t j, std::int64_t begin, std::int64_t end, bool many) {
   Curve<T, uniform> f(task, j);
   f.r = T(f.nx - 1) / (f.x[1] - f.x[0]);
-  inStretches(f, begin, end, [=](Curve<T, uniform> f, std::int64_t begin, std::int64_t end) {
+  inStretches(f, begin, end, [=](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
     abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
       const V y = load<V>(f.y + i), difference = load<V>(f.y + i + 1) - y;
       const V slope =

@@ -25,7 +25,7 @@ inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
 inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
 
 template <class Kind, Order order, class T, bool uniform>
-void writeStretch(Curve<T, uniform> f, std::int64_t begin, std::int64_t end) {
+void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
   const std::int64_t n = f.nx, first = std::max<std::int64_t>(0, begin - Kind::halo),
                      last = std::min(n - 1, end + Kind::halo);
   T room[3][stretchCells + 8];

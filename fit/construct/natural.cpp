@@ -18,37 +18,38 @@
 
 namespace {
 
-// A function together with the reciprocals of its cells' lengths, which are found once for all functions.
+// The chords of a function's cells, by the reciprocals of the lengths that were found once for all functions.
 template <class T, bool uniform>
-struct Measured : Curve<T, uniform> {
+struct Chords {
+  Window<const T> y;
   const T* inverse;
+  T r;  // of a uniform partition
   template <class V>
   V reciprocal(std::int64_t i) const {
     if constexpr (uniform)
-      return V{} + this->r;
+      return V{} + r;
     else
       return load<V>(inverse + i);
   }
   template <class V>
   V slope(std::int64_t i) const {
-    return (load<V>(this->y + i + 1) - load<V>(this->y + i)) * reciprocal<V>(i);
+    return (load<V>(y + i + 1) - load<V>(y + i)) * reciprocal<V>(i);
   }
 };
 
 template <class T, bool uniform>
 void writeCells(const Curve<T, uniform>& whole, const T* inverse, const T* d) {
-  const T uniformSquare = uniform ? 1 / (whole.h * whole.h) : 0;
-  inStretches(whole, 0, whole.nx - 1,
-              [=](const Curve<T, uniform>& part, std::int64_t begin, std::int64_t end) {
-                const Measured<T, uniform> f{part, inverse};
-                abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
-                  const V r = f.template reciprocal<V>(i), m = f.template slope<V>(i);
-                  const V left = load<V>(d + i), right = load<V>(d + i + 1);
-                  const V square = uniform ? V{} + uniformSquare : r * r;
-                  storeCells(f.c + 4 * i, load<V>(f.y + i), left, ((3 * m - 2 * left) - right) * r,
-                             ((left + right) - 2 * m) * square);
-                });
-              });
+  inStretches(whole, 0, whole.nx - 1, [=](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
+    const Chords<T, uniform> chords{f.y, inverse, f.r};
+    const T uniformSquare = uniform ? 1 / (f.h * f.h) : 0;
+    abreast<T>(begin, end, [=, c = f.c]<class V>(V, std::int64_t i) {
+      const V r = chords.template reciprocal<V>(i), m = chords.template slope<V>(i);
+      const V left = load<V>(d + i), right = load<V>(d + i + 1);
+      const V square = uniform ? V{} + uniformSquare : r * r;
+      storeCells(c + 4 * i, load<V>(chords.y + i), left, ((3 * m - 2 * left) - right) * r,
+                 ((left + right) - 2 * m) * square);
+    });
+  });
 }
 
 template <class T, bool uniform>
@@ -143,26 +144,28 @@ class NaturalSplines {
   }
 
   void fillRightSide(const Curve<T, uniform>& whole, T* b) const {
-    const T* const inverse = inverse_;
-    inStretches(whole, 1, n_ - 1, [=](const Curve<T, uniform>& part, std::int64_t begin, std::int64_t end) {
-      const Measured<T, uniform> f{part, inverse};
-      abreast<T>(begin, end, [=]<class V>(V, std::int64_t k) {
-        if constexpr (uniform)
-          put(b + k, (load<V>(f.y + k + 1) - load<V>(f.y + k - 1)) * (3 * f.r));
-        else
-          put(b + k, (f.template length<V>(k - 1) * f.template slope<V>(k) +
-                      f.template length<V>(k) * f.template slope<V>(k - 1)) *
-                         3);
-      });
-    });
-    const Measured<T, uniform> f{whole, inverse};
-    b[0] = endValue(f, {true, n_});
-    b[n_ - 1] = endValue(f, {false, n_});
+    inStretches(
+        whole, 1, n_ - 1,
+        [=, inverse = inverse_](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
+          const Chords<T, uniform> chords{f.y, inverse, f.r};
+          abreast<T>(begin, end, [=, x = f.x]<class V>(V, std::int64_t k) {
+            if constexpr (uniform) {
+              put(b + k, (load<V>(chords.y + k + 1) - load<V>(chords.y + k - 1)) * (3 * chords.r));
+            } else {
+              const V here = load<V>(x + k), before = here - load<V>(x + k - 1),
+                      after = load<V>(x + k + 1) - here;
+              put(b + k,
+                  (before * chords.template slope<V>(k) + after * chords.template slope<V>(k - 1)) * 3);
+            }
+          });
+        });
+    b[0] = endValue(whole, {true, n_});
+    b[n_ - 1] = endValue(whole, {false, n_});
   }
 
-  static T endValue(const Measured<T, uniform>& f, End end) {
+  T endValue(const Curve<T, uniform>& f, End end) const {
     const auto slope = [&](std::int64_t i) {
-      return (f.values[i + 1] - f.values[i]) * f.template reciprocal<T>(i);
+      return (f.values[i + 1] - f.values[i]) * (uniform ? f.r : inverse_[i]);
     };
     const T h = f.template length<T>(end.cell(0)), m = slope(end.cell(0));
     switch (condition(f.bc_type, end)) {
