@@ -237,16 +237,14 @@ void lookup(const float (*rows)[columns], Rows32 at, F32 (&column)[columns]) {
   static_assert(columns % 4 == 0);
 #pragma GCC unroll 8
   for (int k = 0; k < columns; k += 4) {
-    F32 part[4];
-    for (int lane = 0; lane < 4; ++lane) load(&rows[at[lane]][k], part[lane]);
-    const F32 a = (F32)_mm_unpacklo_ps((__m128)part[0], (__m128)part[1]);
-    const F32 b = (F32)_mm_unpackhi_ps((__m128)part[0], (__m128)part[1]);
-    const F32 c = (F32)_mm_unpacklo_ps((__m128)part[2], (__m128)part[3]);
-    const F32 d = (F32)_mm_unpackhi_ps((__m128)part[2], (__m128)part[3]);
-    column[k] = __builtin_shuffle(a, c, I32{0, 1, 4, 5});
-    column[k + 1] = __builtin_shuffle(a, c, I32{2, 3, 6, 7});
-    column[k + 2] = __builtin_shuffle(b, d, I32{0, 1, 4, 5});
-    column[k + 3] = __builtin_shuffle(b, d, I32{2, 3, 6, 7});
+    const auto part = [&](int lane) { return _mm_loadu_ps(&rows[at[lane]][k]); };
+    const __m128 a = part(0), b = part(1), c = part(2), d = part(3);
+    const F32 ab = (F32)_mm_unpacklo_ps(a, b), cd = (F32)_mm_unpacklo_ps(c, d);
+    const F32 upperAB = (F32)_mm_unpackhi_ps(a, b), upperCD = (F32)_mm_unpackhi_ps(c, d);
+    column[k] = __builtin_shuffle(ab, cd, I32{0, 1, 4, 5});
+    column[k + 1] = __builtin_shuffle(ab, cd, I32{2, 3, 6, 7});
+    column[k + 2] = __builtin_shuffle(upperAB, upperCD, I32{0, 1, 4, 5});
+    column[k + 3] = __builtin_shuffle(upperAB, upperCD, I32{2, 3, 6, 7});
   }
 }
 template <int columns>

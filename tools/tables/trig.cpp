@@ -49,6 +49,12 @@ int main() {
   table<std::uint64_t, 1>("inverseTurn", 36,
                           [](int i, std::uint64_t(&row)[1]) { row[0] = inversePi(1, 1215 - 64 * i, 64); });
 
+  // For each exponent of a float the 96 digits that it needs, lowest word first
+  table<std::uint32_t, 4>("inverseTurnFloat", 256, [](int exponent, std::uint32_t(&row)[4]) {
+    for (int k = 0; k < 3; ++k) row[k] = inversePi(1, exponent - 55 - 32 * k, 32);
+    row[3] = 0;
+  });
+
   // 2^200 * 4/pi in groups of 25 bits
   table<double, 1>("fourByPi", 52, [](int k, double(&row)[1]) {
     row[0] = k == 0 || k > 49 ? 0 : std::ldexp(inversePi(4, 25 * k - 1, 25), 201 - 25 * k);

@@ -27,17 +27,21 @@ struct TangentTable<F64> {
   static F64 reciprocalEstimate(F64 x) { return widenLow(reciprocal(narrow(x, x))); }
 };
 
-enum TangentColumn { distance, distanceLow, pole, value, valueLow, slope, slopeLow, square };
-
 // The rows at a vector's points
 template <class V>
 class TangentRow {
  public:
   explicit TangentRow(Integers<V> point) { lookup(TangentTable<V>::rows, point, column_); }
-  V operator[](int column) const { return column_[column]; }
-  // What g adds to its value and the power of two in its slope, divided by r
+  V distance() const { return column_[0]; }  // from the point to the pole
+  V distanceLow() const { return column_[1]; }
+  V pole() const { return column_[2]; }
+  V value() const { return column_[3]; }  // of g at the point
+  V valueLow() const { return column_[4]; }
+  V slope() const { return column_[5]; }  // a power of two
+  V slopeLow() const { return column_[6]; }
+  // What g(r) has beyond value + slope r, divided by r
   V rest(V r) const {
-    const V *const c = column_ + slopeLow, z = r * r;
+    const V *const c = column_ + 6, z = r * r;
     const V lower = (c[0] + c[1] * r) + (c[2] + c[3] * r) * z;
     if constexpr (std::is_same_v<V, F32>)
       return lower;
@@ -53,23 +57,26 @@ class TangentRow {
 // Functions differ in it, and a last digit can depend on it.
 enum class Refinement { product, sum };
 
-// The tangent of the point and rest + restLow.
-template <Refinement refinement, class V>
-V tangentNear(Integers<V> point, V rest, V restLow) {
-  using T = typename Lanes<V>::Element;
+// The tangent of the point and rest + restLow, if there is one.
+template <Refinement refinement, class V, class... Low>
+V tangentNear(Integers<V> point, V rest, Low... restLow) {
   using Table = TangentTable<V>;
+  constexpr auto one = typename Lanes<V>::Element(1);
   const TangentRow<V> row(point);
 
-  const V toPole = row[distance] - rest, head = Table::shorten(toPole);
-  const V tail = (((row[distance] - toPole) - rest) - restLow) + (row[distanceLow] + (toPole - head));
-  const V estimate = Table::reciprocalEstimate(head), e = constant<T(1)> - head * estimate,
-          y = estimate * e + estimate;
-  const V refined = refinement == Refinement::product ? y * (e * e + constant<T(1)>) : y + e * e * y;
+  const V toPole = row.distance() - rest, head = Table::shorten(toPole);
+  const V lostDistance = (row.distance() - toPole) - rest;
+  const V tail = (lostDistance - ... - restLow) + (row.distanceLow() + (toPole - head));
+
+  const V estimate = Table::reciprocalEstimate(head), e = constant<one> - head * estimate;
+  const V y = estimate * e + estimate;
+  const V refined = refinement == Refinement::product ? y * (e * e + constant<one>) : y + e * e * y;
   const V t = tail * refined, correction = refined * (t * t - (t - e));
 
-  const V linear = row[slope] * rest, smooth = row[value] + linear;
-  const V peak = estimate * row[pole], sum = smooth + peak;
-  const V lostSmooth = linear + (row[value] - smooth), lostPeak = smooth + (peak - sum);
-  const V low = ((row[pole] * correction + lostSmooth) + lostPeak) + restLow * (row[slope] + row[slopeLow]);
-  return sum + ((row[valueLow] + low) + rest * row.rest(rest));
+  const V linear = row.slope() * rest, smooth = row.value() + linear;
+  const V peak = estimate * row.pole(), sum = smooth + peak;
+  const V lostSmooth = linear + (row.value() - smooth), lostPeak = smooth + (peak - sum);
+  const V lost = (row.pole() * correction + lostSmooth) + lostPeak;
+  const V low = (lost + ... + (restLow * (row.slope() + row.slopeLow())));
+  return sum + ((row.valueLow() + low) + rest * row.rest(rest));
 }

@@ -11,7 +11,9 @@ struct Cos : TwoPaths<K, V> {
     return cosineNear<Sum::single>(point, rest, restLow);
   }
   // The polynomials don't quite reach 1: arguments too small to change pi/2 get it directly.
-  static V orOne(V turned, V y) { return select(turned == constant<K::halfPi>, constant<decltype(K::halfPi)(1)>, y); }
+  static V orOne(V turned, V y) {
+    return select(turned == constant<K::halfPi>, constant<decltype(K::halfPi)(1)>, y);
+  }
 };
 
 template <class K>

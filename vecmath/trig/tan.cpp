@@ -42,8 +42,8 @@ struct TanFloatHA : TanFloat<TanFloatHA> {
 struct TanFloatLA : TanFloat<TanFloatLA> {
   static constexpr float reach = 8256;
   static F32 large(F32 x) {
-    const auto [point, rest, restLow] = reduceTurn(x);
-    return flipSign(tangentNear<Refinement::product>(point & 127, restLow + rest, F32{}), x);
+    const auto turn = reduceTurn(x);
+    return flipSign(tangentNear<Refinement::product>(turn.point & 127, turn.rest), x);
   }
   static F32 quick(F32 x) {
     const auto whole = nearest(abs(x) * constant<0x1.45f306p-1f>);
@@ -81,16 +81,16 @@ struct TanDoubleQuotient : TanDouble<K> {
   // The table again, without the low parts that only HA needs. Rows and their mirror images differ a little,
   // and so the sign of the argument goes into the reduction.
   static F64 large(F64 x) {
-    const auto [point, first, second] = reduceTurn(x);
+    const auto turn = reduceTurn(x);
     const I64 negative = x < 0;
-    const TangentRow<F64> row(((point ^ negative) - negative) & 255);
-    const F64 r = flipSign(first + second, x), toPole = row[distance] - r;
+    const TangentRow<F64> row(((turn.point ^ negative) - negative) & 255);
+    const F64 r = flipSign(turn.rest, x), toPole = row.distance() - r;
 
     const F64 estimate = TangentTable<F64>::reciprocalEstimate(toPole);
     const F64 head = TangentTable<F64>::shorten(toPole), tail = toPole - head;
     const F64 e = (constant<1.0> - head * estimate) - tail * estimate, z = e * e;
     const F64 refined = estimate + (e + z) * (estimate + z * estimate);
-    return ((row[value] + row[slope] * r) + row[pole] * refined) + r * row.rest(r);
+    return ((row.value() + row.slope() * r) + row.pole() * refined) + r * row.rest(r);
   }
 };
 

@@ -4,7 +4,7 @@
 //
 // With x = m 2^k and an integer m, only those digits of 1/(2 pi) matter that meet m near the point of the
 // product: the ones before them give whole turns, the ones after them nothing that a result could show.
-// 96 digits serve a float and 192 a double, wherever its argument lies.
+// 96 digits serve a float and 192 a double, whatever its size.
 //
 // Every bit pattern is accepted; infinities and NaNs give numbers without meaning.
 #pragma once
@@ -36,26 +36,28 @@ struct TurnConstants<F64> {
                           twoPiLow = 0x1.10b4611a62633p-28;
 };
 
-// The fraction of |x| / (2 pi), as a number of two words. The digits of 1/(2 pi) are found by the byte;
-// the bits that are missing to it, up to seven, shift the significand.
+// The fraction of |x| / (2 pi), as a number of two words
 inline void turnFraction(F32 x, U32& high, U32& low) {
-  const I32 place = ((I32)x >> 23 & 0xFF) + 2, byte = 159 - (place >> 3);
-  const I32 scaled = ((I32)x & 0x7FFFFF) | ((place & 7) + 150) << 23;
-  const __m128i significand = _mm_cvttps_epi32((__m128)scaled);
-
-  const auto digits = [&](int lane) {
-    return _mm_loadu_si128((const __m128i*)((const char*)inverseTurn + unsigned(byte[lane])));
+  const I32 exponent = (I32)x >> 23 & 0xFF, significand = ((I32)x & 0x7FFFFF) | 0x800000;
+  const auto digits = [at = Rows32(exponent)](int lane) {
+    return _mm_load_si128((const __m128i*)inverseTurnFloat[at[lane]]);
   };
-  const auto product = [](__m128i first, __m128i second, __m128i m) {
+  // Two products of 24 and 96 digits, without whole turns
+  const auto product = [](__m128i first, __m128i second, I32 m) {
     const __m128i lower = _mm_unpacklo_epi64(first, second), upper = _mm_unpackhi_epi64(first, second);
-    return (U64)_mm_mul_epu32(_mm_srli_epi64(lower, 32), m) + ((U64)_mm_mul_epu32(upper, m) << 32) +
-           ((U64)_mm_mul_epu32(lower, m) >> 32);
+    const U64 w0 = (U64)_mm_mul_epu32(lower, (__m128i)m);
+    const U64 w1 = (U64)_mm_mul_epu32(_mm_srli_epi64(lower, 32), (__m128i)m);
+    const U64 w2 = (U64)_mm_mul_epu32(upper, (__m128i)m);
+    return (U32)((w0 >> 32) + w1 + (w2 << 32));
   };
-  const U32 a = (U32)product(digits(0), digits(1), _mm_unpacklo_epi32(significand, significand));
-  const U32 b = (U32)product(digits(2), digits(3), _mm_unpackhi_epi32(significand, significand));
+  const U32 a = product(digits(0), digits(1), __builtin_shuffle(significand, I32{0, 0, 1, 1}));
+  const U32 b = product(digits(2), digits(3), __builtin_shuffle(significand, I32{2, 2, 3, 3}));
   high = __builtin_shuffle(a, b, U32{1, 3, 5, 7});
   low = __builtin_shuffle(a, b, U32{0, 2, 4, 6});
 }
+
+// The digits of 1/(2 pi) are found by the byte; the bits that are missing to it, up to seven, shift the
+// significand.
 inline unsigned __int128 turnFraction(std::uint64_t bits) {
   using Wide = unsigned __int128;
   const std::uint64_t place = (bits >> 52 & 0x7FF) + 5;
