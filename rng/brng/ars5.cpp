@@ -13,31 +13,29 @@ struct Ars5 {
 
   WITH_AES static Block block(const std::uint32_t* key, Counter counter) {
     Block r;
-    encrypt<1>(key, counter, r.words);
+    encrypt<1>(key, counter, r.words, 1);
     return r;
   }
-
   WITH_AES static void blocks(const std::uint32_t* key, Counter counter, std::uint32_t* r, int count) {
-    constexpr int atOnce = 8;
-    for (int i = 0; i < count; i += atOnce) encrypt<atOnce>(key, counter + i, r + 4 * i);
+    encrypt<8>(key, counter, r, count);
   }
 
  private:
-  template <int count>
-  WITH_AES static void encrypt(const std::uint32_t* key, Counter counter, std::uint32_t* r) {
+  template <int atOnce>
+  WITH_AES static void encrypt(const std::uint32_t* key, Counter counter, std::uint32_t* r, int count) {
     const __m128i step = _mm_set_epi64x(0xBB67AE8584CAA73B, 0x9E3779B97F4A7C15);
-    __m128i roundKey = _mm_loadu_si128(reinterpret_cast<const __m128i*>(key)), v[count];
-    for (int i = 0; i < count; ++i) {
-      const Counter c = counter + i;
-      v[i] = _mm_set_epi64x(c >> 64, c) ^ roundKey;
+    __m128i keys[6] = {_mm_loadu_si128(reinterpret_cast<const __m128i*>(key))};
+    for (int round = 1; round <= 5; ++round) keys[round] = _mm_add_epi64(keys[round - 1], step);
+    __m128i next = _mm_set_epi64x(counter >> 64, counter);
+    for (int done = 0; done < count; done += atOnce) {
+      __m128i v[atOnce];
+      for (int i = 0; i < atOnce; ++i) v[i] = _mm_add_epi64(next, _mm_set_epi64x(0, i)) ^ keys[0];
+      next = _mm_add_epi64(next, _mm_set_epi64x(0, atOnce));
+      for (int round = 1; round < 5; ++round)
+        for (__m128i& x : v) x = _mm_aesenc_si128(x, keys[round]);
+      for (int i = 0; i < atOnce; ++i)
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(r) + done + i, _mm_aesenclast_si128(v[i], keys[5]));
     }
-    for (int round = 1; round < 5; ++round) {
-      roundKey = _mm_add_epi64(roundKey, step);
-      for (__m128i& x : v) x = _mm_aesenc_si128(x, roundKey);
-    }
-    roundKey = _mm_add_epi64(roundKey, step);
-    for (int i = 0; i < count; ++i)
-      _mm_storeu_si128(reinterpret_cast<__m128i*>(r) + i, _mm_aesenclast_si128(v[i], roundKey));
   }
 };
 

@@ -6,7 +6,10 @@
 //     static constexpr bool endsWithNext;  after whole blocks the state holds the next one, not the last
 //     static Block block(const std::uint32_t* key, Counter counter);
 //     static void blocks(const std::uint32_t* key, Counter counter, std::uint32_t* r, int count);
-//   };                                     may write up to the next multiple of blocksAtOnce
+//   };
+//
+// Cipher::blocks() may write up to the next multiple of blocksAtOnce, and need not think of a carry from the
+// counter's lowest word.
 #pragma once
 #include "rng/brng/generator.hpp"
 
@@ -59,7 +62,14 @@ struct CounterGenerator {
     alignas(64) std::uint32_t words[4 * most];
     for (std::int64_t done = 0, count; done < n / 4; done += count) {
       count = std::min(most, n / 4 - done);
-      Cipher::blocks(key, counter() + done, words, static_cast<int>(count));
+      if constexpr (Out::keepsWords) {
+        if (count == most) {  // straight into the caller's array
+          encrypt(counter() + done, out.r, most);
+          out.r += 4 * most;
+          continue;
+        }
+      }
+      encrypt(counter() + done, words, count);
       out(words, 4 * count);
     }
     pass(n / 4, n % 4, Cipher::endsWithNext);
@@ -71,6 +81,14 @@ struct CounterGenerator {
     Counter c;
     std::memcpy(&c, counterWords, sizeof c);
     return c;
+  }
+  void encrypt(Counter from, std::uint32_t* r, std::int64_t count) const {
+    if (static_cast<std::uint32_t>(from) + std::uint64_t(count) + blocksAtOnce <= UINT32_MAX)
+      return Cipher::blocks(key, from, r, static_cast<int>(count));
+    for (std::int64_t i = 0; i < count; ++i) {
+      const Block block = Cipher::block(key, from + i);
+      std::copy_n(block.words, 4, r + 4 * i);
+    }
   }
   void pass(Counter blocks, std::uint32_t words, bool endsWithNext) {
     if (words == 0 && !endsWithNext) {

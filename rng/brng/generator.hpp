@@ -75,6 +75,7 @@ struct AsTheyAre {
 // Puts elements into the caller's array in their final form.
 template <class T, class Form>
 struct Output {
+  static constexpr bool keepsWords = std::is_same_v<T, std::uint32_t> && std::is_same_v<Form, AsTheyAre>;
   T* r;
   Form form;
   void operator()(const auto* elements, std::int64_t count, auto finish) {

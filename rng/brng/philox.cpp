@@ -141,13 +141,7 @@ struct Philox {
     static Encrypt* const widest = __builtin_cpu_supports("avx512f") ? encryptAvx512
                                    : __builtin_cpu_supports("avx2")  ? encryptAvx2
                                                                      : encryptSse;
-    // Lanes of one vector differ in the lowest word of the counter only.
-    if (static_cast<std::uint32_t>(counter) < -std::uint32_t{2 * blocksAtOnce} * 8)
-      return widest(key, counter, r, count);
-    for (int i = 0; i < count; ++i) {
-      const Block b = block(key, counter + i);
-      std::copy_n(b.words, 4, r + 4 * i);
-    }
+    widest(key, counter, r, count);
   }
 };
 

@@ -41,30 +41,28 @@ void withBlock(const Sequence& s, std::int32_t first, std::int32_t width, Use us
 
 // Components that stand `spacing` numbers apart from point to point.
 template <class T, class Form>
-WIDEST void walk(const Block& block, std::uint32_t index, std::int64_t count, T* r, std::int64_t spacing,
+WIDEST void walk(const Block& block, std::uint32_t index, std::uint32_t count, T* r, std::int64_t spacing,
                  Form form) {
-  std::uint32_t x[blockWidth];
-  std::copy_n(block.point, block.width, x);
-  for (std::int64_t i = 0; i < count; ++i, r += spacing) {
-    const std::uint32_t* const row = block.rowAfter(index + static_cast<std::uint32_t>(i));
-    const auto component = [&](int d) {
-      r[d] = static_cast<T>(form(x[d]));
-      x[d] ^= row[d];
-    };
-    if (block.width == blockWidth) {
-      for (int d = 0; d < blockWidth; ++d) component(d);
-    } else {
-      for (int d = 0; d < block.width; ++d) component(d);
-    }
+  const auto handOut = [&](std::int32_t d, const std::uint32_t* row, auto length) {
+    std::uint32_t x[length];
+    std::copy_n(block.point + d, length, x);
+    for (int i = 0; i < length; ++i) block.point[d + i] = x[i] ^ row[d + i];
+    for (int i = 0; i < length; ++i) r[d + i] = static_cast<T>(form(x[i]));
+  };
+  for (; count > 0; --count, ++index, r += spacing) {
+    const std::uint32_t* const row = block.rowAfter(index);
+    std::int32_t d = 0;
+    for (; d + blockWidth <= block.width; d += blockWidth)
+      handOut(d, row, std::integral_constant<int, blockWidth>());
+    for (; d < block.width; ++d) handOut(d, row, std::integral_constant<int, 1>());
   }
-  std::copy_n(x, block.width, block.point);
 }
 
 // The same for few components and nothing between the points.
 template <class T, class Form>
 WIDEST void walkGroups(const Block& block, std::uint32_t index, std::int64_t count, T* r, Form form) {
-  constexpr int group = 64, mostWidth = 16;
-  std::uint32_t points[group * mostWidth], change[group * mostWidth];
+  constexpr int group = 64;
+  std::uint32_t points[group * blockWidth], change[group * blockWidth];
   const int width = block.width;
   Output<T, Form> out{r, form};
   for (bool isWhole = false; count > 0;) {
@@ -120,19 +118,20 @@ bool runShared(std::int32_t tasks, Body body) {
 template <class T, class Form, class SharedForm>
 void wholePoints(const Sequence& s, std::uint32_t count, T* r, Form form, SharedForm sharedForm) {
   const std::int32_t dimension = s.state.dimension;
-  if (dimension < 16)
+  if (dimension < blockWidth)
     return withBlock(s, 0, dimension,
                      [&](const Block& block) { walkGroups(block, s.state.index, count, r, form); });
-  const auto walkBlock = [&](std::int32_t number, auto form) {
-    const std::int32_t first = number * blockWidth;
-    withBlock(s, first, std::min(blockWidth, dimension - first),
+  const auto walkBlock = [&](std::int32_t number, std::int32_t width, auto form) {
+    const std::int32_t first = number * width;
+    withBlock(s, first, std::min(width, dimension - first),
               [&](const Block& block) { walk(block, s.state.index, count, r + first, dimension, form); });
   };
   const std::int32_t blocks = (dimension + blockWidth - 1) / blockWidth;
   if (isWorthSharing(count, dimension) &&
-      runShared(blocks, [&](std::int32_t number) { walkBlock(number, sharedForm); }))
+      runShared(blocks, [&](std::int32_t number) { walkBlock(number, blockWidth, sharedForm); }))
     return;
-  for (std::int32_t number = 0; number < blocks; ++number) walkBlock(number, form);
+  if (s.rows) return walkBlock(0, dimension, form);
+  for (std::int32_t number = 0; number < blocks; ++number) walkBlock(number, blockWidth, form);
 }
 
 template <class T, class Form, class SharedForm>
