@@ -21,7 +21,7 @@ class FpState {
                                                 : x87 == X87::precision64 ? 0x300
                                                                           : 0);
     const unsigned mxcsr = sse == Sse::masks ? masked : 0xFFC0;
-    const bool flush = sse == Sse::byMode && (vectorMathMode() & 0x3C0000) == 0x280000;
+    const bool flush = sse == Sse::byMode && (vectorMathMode() & flushField) == FTZDAZ_ON;
     const unsigned wantedMxcsr = flush ? masked | flushing : masked;
 
     asm volatile("fnstcw %0" : "=m"(control_));

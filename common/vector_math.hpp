@@ -8,8 +8,7 @@ enum Slot { slotLA, slotHA, slotEP };
 // callKernel(zyn_arq_kernel_dSqrt_ttab, slotHA, n, a, r)
 template <class F, class... A>
 void callKernel(F* const (&table)[3], Slot slot, A... arguments) {
-  constexpr unsigned flushingOff = 0x140000;
-  const unsigned mode = _arqSetMode(flushingOff);
+  const unsigned mode = _arqSetMode(FTZDAZ_OFF);
   table[slot](arguments...);
   _arqSetMode(mode);
 }

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "common/core_library.hpp"
+#include "zyn_mode.h"
 
 namespace {
 
@@ -13,24 +14,24 @@ struct Keyword {
   unsigned bits;
 };
 constexpr Keyword keywords[] = {
-    {"LA", 0x1},
-    {"HA", 0x2},
-    {"EP", 0x3},
+    {"LA", ARQ_LA},
+    {"HA", ARQ_HA},
+    {"EP", ARQ_EP},
     {"DEFAULT_PRECISION", 0},
     {"FLOAT_CONSISTENT", 0x10},
     {"DOUBLE_CONSISTEN", 0x20},  // without the last letter, as it has always been
     {"RESTORE", 0x30},
-    {"ERRMODE_IGNORE", 0x100},
-    {"ERRMODE_ERRNO", 0x200},
-    {"ERRMODE_STDERR", 0x400},
-    {"ERRMODE_EXCEPT", 0x800},
-    {"ERRMODE_CALLBACK", 0x1000},
-    {"ERRMODE_NOERR", 0x2000},
-    {"ERRMODE_DEFAULT", 0x1A00},
-    {"TRAP_INVALID", 0x1000000},
-    {"TRAP_DIVBYZERO", 0x2000000},
-    {"TRAP_OVERFLOW", 0x4000000},
-    {"TRAP_UNDERFLOW", 0x8000000},
+    {"ERRMODE_IGNORE", ARQ_ERRMODE_IGNORE},
+    {"ERRMODE_ERRNO", ARQ_ERRMODE_ERRNO},
+    {"ERRMODE_STDERR", ARQ_ERRMODE_STDERR},
+    {"ERRMODE_EXCEPT", ARQ_ERRMODE_EXCEPT},
+    {"ERRMODE_CALLBACK", ARQ_ERRMODE_CALLBACK},
+    {"ERRMODE_NOERR", ARQ_ERRMODE_NOERR},
+    {"ERRMODE_DEFAULT", ARQ_ERRMODE_DEFAULT},
+    {"TRAP_INVALID", ARQ_TRAP_INVALID},
+    {"TRAP_DIVBYZERO", ARQ_TRAP_DIVBYZERO},
+    {"TRAP_OVERFLOW", ARQ_TRAP_OVERFLOW},
+    {"TRAP_UNDERFLOW", ARQ_TRAP_UNDERFLOW},
 };
 
 }  // namespace

@@ -4,18 +4,13 @@
 
 #include "frame/environment.hpp"
 #include "frame/thread_state.hpp"
-#include "zyn_vecmath.h"
 
 #pragma GCC visibility push(default)
 
-static constexpr unsigned accuracyField = 0xF, errorField = 0xFF00, flushField = 0x3C0000,
-                          trapField = 0xF000000;
-static constexpr unsigned highAccuracy = 2, lastAccuracy = 3, errorDefault = 0x1A00, callbackBit = 0x1000;
-
 unsigned makeMode(VectorMathThreadState* state) {
   unsigned mode = modeFromEnvironment();
-  if ((mode & accuracyField) == 0) mode |= highAccuracy;
-  if ((mode & errorField) == 0) mode |= errorDefault;
+  if ((mode & accuracyField) == 0) mode |= ARQ_HA;
+  if ((mode & errorField) == 0) mode |= ARQ_ERRMODE_DEFAULT;
   return state->mode = mode;
 }
 
@@ -25,7 +20,7 @@ unsigned _arqGetMode() { return vectorMathMode(); }
 // A field of which no bit is given keeps its value, and so does an accuracy that does not exist.
 unsigned _arqSetMode(unsigned mode) {
   const unsigned before = vectorMathMode();
-  if ((mode & accuracyField) > lastAccuracy) mode &= ~accuracyField;
+  if ((mode & accuracyField) > ARQ_EP) mode &= ~accuracyField;
   unsigned after = before;
   for (const unsigned field : {accuracyField, errorField, flushField, trapField})
     if (mode & field) after = (after & ~field) | (mode & field);
@@ -49,7 +44,7 @@ VectorMathErrorCallback _arqGetErrorCallBack() { return threadState()->callback;
 [[gnu::alias("_arqGetErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_GetErrorCallBack();
 VectorMathErrorCallback _arqSetErrorCallBack(VectorMathErrorCallback callback) {
   const unsigned mode = vectorMathMode();
-  _arqSetMode(callback ? mode | callbackBit : mode & ~callbackBit);
+  _arqSetMode(callback ? mode | ARQ_ERRMODE_CALLBACK : mode & ~ARQ_ERRMODE_CALLBACK);
   return std::exchange(threadState()->callback, callback);
 }
 [[gnu::alias("_arqSetErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_SetErrorCallBack(

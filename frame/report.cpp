@@ -6,13 +6,8 @@
 #include "common/core_library.hpp"
 #include "common/simd.hpp"
 #include "frame/thread_state.hpp"
-#include "zyn_vecmath.h"
 
 namespace {
-
-constexpr unsigned errorField = 0xFF00;  // of the mode, and what its bits ask for
-constexpr unsigned onlyRecord = 0x100, setErrno = 0x200, print = 0x400, raiseException = 0x800,
-                   callBack = 0x1000, noReports = 0x2000, reactions = 0x2F00;
 
 // What follows from a status. An error callback may leave others in the context than kernels give.
 struct Reaction {
@@ -21,24 +16,16 @@ struct Reaction {
   bool values;  // printed after the message
 };
 Reaction reaction(int status) {
-  switch (status) {
-    case 1:
-      return {EDOM, 750, 0x01, true};
-    case 2:
-      return {ERANGE, 751, 0x04, true};
-    case 3:
-      return {ERANGE, 752, 0x08, true};
-    case 4:
-      return {ERANGE, 753, 0x10, true};
-    case 0:
-      return {0, 0, 0, false};
-    case -1:
-      return {EINVAL, 748, 0, false};
-    case -2:
-      return {EACCES, 749, 0, false};
-    default:
-      return {EFAULT, 754, 0, true};
-  }
+  static constexpr Reaction known[] = {
+      {EACCES, 749, 0, false},    // -2
+      {EINVAL, 748, 0, false},    // -1
+      {0, 0, 0, false},           // no error any more
+      {EDOM, 750, 0x01, true},    // outsideDomain
+      {ERANGE, 751, 0x04, true},  // singularity
+      {ERANGE, 752, 0x08, true},  // overflow
+      {ERANGE, 753, 0x10, true},  // underflow
+  };
+  return status >= -2 && status <= 4 ? known[status + 2] : Reaction{EFAULT, 754, 0, true};
 }
 
 template <class T>
@@ -103,10 +90,10 @@ template <class T>
 void reportError(int status, int index, const char* name, Strided<const T> argument1,
                  Strided<const T> argument2, Strided<T> result1, Strided<T> result2) {
   unsigned mode = vectorMathMode();
-  if ((mode & errorField) == noReports) return;
+  if ((mode & errorField) == ARQ_ERRMODE_NOERR) return;
   VectorMathThreadState* const state = threadState();
   state->status = status;
-  if ((mode & errorField) == onlyRecord) return;
+  if ((mode & errorField) == ARQ_ERRMODE_IGNORE) return;
 
   VectorMathErrorContext c = {};
   c.status = status;
@@ -118,14 +105,14 @@ void reportError(int status, int index, const char* name, Strided<const T> argum
   widen(argument2[index], c.argument2, c.argument2Imaginary);
   widen(result1[index], c.result1, c.result1Imaginary);
   widen(result2[index], c.result2, c.result2Imaginary);
-  if ((mode & callBack) && state->callback && state->callback(&c) != 0) return;
+  if ((mode & ARQ_ERRMODE_CALLBACK) && state->callback && state->callback(&c) != 0) return;
 
-  if (mode & reactions) {
+  if (mode & errorField & ~ARQ_ERRMODE_CALLBACK) {
     mode = vectorMathMode();  // the callback may have changed it
     const Reaction r = reaction(c.status);
-    if (mode & setErrno) errno = r.error;
-    if (mode & print) printReport(c, r);
-    if (mode & raiseException) raiseX87(r.x87Flag, mode);
+    if (mode & ARQ_ERRMODE_ERRNO) errno = r.error;
+    if (mode & ARQ_ERRMODE_STDERR) printReport(c, r);
+    if (mode & ARQ_ERRMODE_EXCEPT) raiseX87(r.x87Flag, mode);
   }
   narrow(c.result2, c.result2Imaginary, result2[index]);
   narrow(c.result1, c.result1Imaginary, result1[index]);

@@ -1,15 +1,17 @@
 // What vector math keeps for each thread.
 #pragma once
 #include "platform/thread_slot.hpp"
+#include "zyn_mode.h"
+
+// The fields of a mode
+constexpr unsigned accuracyField = 0xF, errorField = 0xFF00, flushField = 0x3C0000, trapField = 0xF000000;
 
 struct VectorMathThreadState {
   unsigned mode;  // 0: not yet set, computed at the first reading
   int status;     // of the last reported error
-  int (*callback)(struct VectorMathErrorContext*);
+  VectorMathErrorCallback callback;
   const void* interfaceInput;  // the start of the caller's whole vector, from which indices count
 };
-
-extern "C" unsigned _arqGetMode();  // the same as vectorMathMode() below, for callers from outside
 
 VectorMathThreadState* makeThreadState();
 unsigned makeMode(VectorMathThreadState* state);

@@ -10,50 +10,13 @@
      zyn_arq_kernel_sExp_ttab        the three kernels, LA, HA, EP
      zyn_arq_kernel_sExp_ctab        what an element costs in each of them
 
-   A vector may be computed in place. */
+   A vector may be computed in place. zyn_mode.h has what decides about errors and tiny numbers. */
 #pragma once
+#include "zyn_mode.h"
 
 #ifdef __cplusplus
 extern "C" {
 #endif
-
-/* ---- Mode, errors, callbacks: all of the calling thread only ---- */
-
-/* What an error callback is told, and may change. It answers 0 to let the results in the context
-   become the element's results, anything else to end the report there. */
-typedef struct VectorMathErrorContext {
-  int status; /* 1 argument outside the domain, 2 singularity, 3 overflow, 4 underflow */
-  int index;
-  double argument1, argument2, result1, result2;
-  char name[64];
-  int nameLength, reserved;
-  double argument1Imaginary, argument2Imaginary, result1Imaginary, result2Imaginary;
-} VectorMathErrorContext;
-typedef int (*VectorMathErrorCallback)(VectorMathErrorContext* context);
-
-unsigned _arqSetMode(unsigned mode);
-unsigned _arqGetMode(void);
-int _arqSetErrStatus(int status);
-int _arqGetErrStatus(void);
-int _arqClearErrStatus(void);
-VectorMathErrorCallback _arqSetErrorCallBack(VectorMathErrorCallback callback);
-VectorMathErrorCallback _arqGetErrorCallBack(void);
-VectorMathErrorCallback _arqClearErrorCallBack(void);
-const void* _arqSetInterfInputVectorPointer(const void* vector);
-unsigned zyn_arq_kernel_SetMode(unsigned mode);
-unsigned zyn_arq_kernel_GetMode(void);
-int zyn_arq_kernel_SetErrStatus(int status);
-int zyn_arq_kernel_GetErrStatus(void);
-int zyn_arq_kernel_ClearErrStatus(void);
-VectorMathErrorCallback zyn_arq_kernel_SetErrorCallBack(VectorMathErrorCallback callback);
-VectorMathErrorCallback zyn_arq_kernel_GetErrorCallBack(void);
-VectorMathErrorCallback zyn_arq_kernel_ClearErrorCallBack(void);
-const void* zyn_arq_kernel_SetInterfInputVectorPointer(const void* vector);
-int zyn_arq_kernel_GetTTableIndex(void);
-int zyn_arq_kernel_GetTTableIndexM(int ignored, unsigned mode);
-int dll_cpu_version(void);
-
-/* ---- Functions ---- */
 
 typedef struct zyn_complex8 {
   float re, im;
