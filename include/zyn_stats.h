@@ -236,6 +236,20 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
    central moments and sums also need the lower ones for that, which are kept up to date with them. */
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
+/* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the
+   selected variables only; all others at the variable's own index. */
+
+/* Quantiles, and the sorted observations that they lie between: order 0.5 of 1, 2, 3, 4 is 2.5. */
+SSCompute _ebodSSQuantiles, _ebosSSQuantiles;
+/* The first of the quantile orders, with the weights of the observations, for every variable. */
+SSCompute _ebodSSWMedian, _ebosSSWMedian;
+/* Sorted copies; in place when they are to stand where the observations are. */
+SSCompute _ebodSSSort, _ebosSSSort;
+/* Median and mean absolute deviation. */
+SSCompute _ebodSSMAD, _ebosSSMAD;
+/* Continues from what the arrays hold: set them to the first observations, or to infinities. */
+SSCompute _ebodSSMinmax, _ebosSSMinmax;
+
 /* ---- Utilities ----
 
    None of them checks its arguments or looks at the accuracy and error modes of vector mathematics. */

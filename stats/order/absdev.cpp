@@ -1,0 +1,129 @@
+// Median of the distances from the median, and mean of the distances from the mean, a variable a task.
+#include <atomic>
+#include <cmath>
+
+#include "common/threading.hpp"
+#include "stats/common/observations.hpp"
+#include "stats/order/select.hpp"
+
+namespace {
+
+template <class T>
+constexpr SSCompute* basic = sizeof(T) == sizeof(double) ? _ebodSSBasic : _ebosSSBasic;
+
+template <class T>
+class Deviations {
+ public:
+  Deviations(const SSTask& task, const zyn_threading* services)
+      : task_(task),
+        services_(services),
+        p_(*task.integers(SSParamDimension)),
+        n_(*task.integers(SSParamObservationCount)),
+        x_(task.values<const T>(SSParamObservations), p_, n_,
+           *task.integers(SSParamObservationStorage) == SSStorageRows) {}
+
+  std::int32_t medians() const {
+    T* const results = task_.values<T>(SSParamMedianAbsoluteDeviation);
+    return forVariables<Key<T>>([&](std::int64_t j, Key<T>* keys) {
+      const T center = median(keys, [&](std::int64_t i) { return x_(j, i); });
+      results[j] = median(keys, [&](std::int64_t i) { return std::fabs(x_(j, i) - center); });
+      return SSStatusOk;
+    });
+  }
+
+  // About given means, or about those of the observations when there are none.
+  std::int32_t means(const T* given) const {
+    T* const results = task_.values<T>(SSParamMeanAbsoluteDeviation);
+    return forVariables<T>([&](std::int64_t j, T* values) {
+      T center = given ? given[j] : 0, result;
+      for (std::int64_t i = 0; i < n_; ++i) values[i] = x_(j, i);
+      if (!given)
+        if (const std::int32_t status = mean(values, center)) return status;
+      for (std::int64_t i = 0; i < n_; ++i) values[i] = std::fabs(values[i] - center);
+      const std::int32_t status = mean(values, result);
+      if (!status) results[j] = result;
+      return status;
+    });
+  }
+
+ private:
+  const SSTask& task_;
+  const zyn_threading* const services_;
+  const std::int64_t p_, n_;
+  const Observations<const T> x_;
+
+  // body(variable, room for n values) for each selected variable; 0 or the status of one that failed.
+  template <class Value, class F>
+  std::int32_t forVariables(F body) const {
+    const std::int64_t threads = std::min(threadCount(services_), p_);
+    const Buffer<Value> scratch(threads * n_);
+    if (!scratch) return SSStatusNoMemory;
+    const Selection selected(task_);
+    std::atomic<std::int32_t> failure = SSStatusOk;
+    runTasks(services_, p_, threads, [&](std::int64_t j, std::int64_t thread) {
+      if (!selected(j)) return;
+      if (const std::int32_t status = body(j, scratch.data() + thread * n_)) failure = status;
+    });
+    return failure;
+  }
+
+  template <class F>
+  T median(Key<T>* keys, F value) const {
+    for (std::int64_t i = 0; i < n_; ++i) keys[i] = keyOf<T>(value(i));
+    const Position<T> at(T(0.5), n_);
+    select(keys, 0, n_, at.below);
+    select(keys, at.below, n_, at.above);
+    return at(valueOf<T>(keys[at.below]), valueOf<T>(keys[at.above]));
+  }
+
+  // With the weights of the observations, by a task for this variable alone.
+  std::int32_t mean(T* values, T& result) const {
+    std::int64_t one = 1, n = n_, rows = SSStorageRows;
+    SSTask single{};
+    single.integerWidth = 1;
+    single.parameters[SSParamDimension] = &one;
+    single.parameters[SSParamObservationCount] = &n;
+    single.parameters[SSParamObservations] = values;
+    single.parameters[SSParamObservationStorage] = &rows;
+    single.parameters[SSParamWeights] = task_.parameters[SSParamWeights];
+    single.parameters[SSParamMean] = &result;
+    return basic<T>(&single, SSEstimateMean, SSMethodRawMoments, services_);
+  }
+};
+
+template <class T>
+std::int32_t absoluteDeviations(const SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                                const zyn_threading* services) {
+  if (!task) return SSStatusNoTask;
+  if (const std::int32_t status = checkCounts(*task)) return status;
+  if (!task->has(SSParamObservationStorage)) return SSStatusNoStorage;
+  const std::int64_t storage = *task->integers(SSParamObservationStorage);
+  if (storage != SSStorageRows && storage != SSStorageColumns) return SSStatusBadStorage;
+  if (!task->has(SSParamObservations)) return SSStatusNoObservations;
+
+  const Deviations<T> deviations(*task, services);
+  std::int32_t first =
+      SSStatusOk;  // the status of the medians, which don't keep the means from being computed
+  if (estimates & SSEstimateMedianAbsoluteDeviation) {
+    if (!task->has(SSParamMedianAbsoluteDeviation)) return missingStatus(SSParamMedianAbsoluteDeviation);
+    first = methods & 1 ? deviations.medians() : SSStatusBadMethod;
+  }
+  if (!(estimates & SSEstimateMeanAbsoluteDeviation)) return first;
+  if (!task->has(SSParamMeanAbsoluteDeviation)) return missingStatus(SSParamMeanAbsoluteDeviation);
+  const bool given = methods & SSMethodGivenMean;
+  if (!given && !(methods & 1)) return SSStatusBadMethod;
+  if (given && !task->has(SSParamMean)) return missingStatus(SSParamMean);
+  const std::int32_t second = deviations.means(given ? task->values<const T>(SSParamMean) : nullptr);
+  return first ? first : second;
+}
+
+}  // namespace
+
+std::int32_t _ebodSSMAD(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                        const zyn_threading* services) {
+  return absoluteDeviations<double>(task, estimates, methods, services);
+}
+std::int32_t _ebosSSMAD(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                        const zyn_threading* services) {
+  return absoluteDeviations<float>(task, estimates, methods, services);
+}

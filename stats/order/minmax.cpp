@@ -1,0 +1,78 @@
+// Minimum and maximum, continued from what their arrays hold. A NaN among the observations never counts, and
+// one in an array stays.
+#include <algorithm>
+
+#include "stats/common/observations.hpp"
+
+namespace {
+
+template <class T>
+void lower(T& extreme, T value) {
+  extreme = value < extreme ? value : extreme;
+}
+template <class T>
+void raise(T& extreme, T value) {
+  extreme = value > extreme ? value : extreme;
+}
+
+// The extremes of each column of `count` rows, which lie one after another.
+template <class T>
+void scan(const T* __restrict rows, std::int64_t count, std::int64_t columns, T* __restrict low,
+          T* __restrict high) {
+  for (std::int64_t i = 0; i < count; ++i, rows += columns)
+    for (std::int64_t j = 0; j < columns; ++j) lower(low[j], rows[j]), raise(high[j], rows[j]);
+}
+// The extremes of one long row, taken as many short ones.
+template <class T>
+void scan(const T* values, std::int64_t n, T& low, T& high) {
+  constexpr int columns = 128 / sizeof(T);
+  T lows[columns], highs[columns];
+  std::fill_n(lows, columns, low);
+  std::fill_n(highs, columns, high);
+  scan(values, n / columns, columns, lows, highs);
+  for (int j = 0; j < columns; ++j) lower(low, lows[j]), raise(high, highs[j]);
+  scan(values + n / columns * columns, n % columns, 1, &low, &high);
+}
+
+template <class T>
+std::int32_t minmax(const SSTask* task, std::uint64_t estimates, std::uint64_t methods) {
+  if (!task) return SSStatusNoTask;
+  if (const std::int32_t status = checkStorage(*task, SSParamObservationStorage)) return status;
+  const bool wanted[] = {(estimates & SSEstimateMinimum) != 0, (estimates & SSEstimateMaximum) != 0};
+  for (const int k : {0, 1})
+    if (wanted[k] && !task->has(SSParamMinimum + k)) return missingStatus(SSParamMinimum + k);
+  if (!(methods & (SSMethodRawMoments | SSMethodOnePass))) return SSStatusBadMethod;
+  if (!wanted[0] && !wanted[1]) return SSStatusOk;
+  if (const std::int32_t status = checkObservations(*task)) return status;
+
+  const std::int64_t p = *task->integers(SSParamDimension), n = *task->integers(SSParamObservationCount);
+  const Observations<const T> x(task->values<const T>(SSParamObservations), p, n,
+                                task->word(SSParamObservationStorage) & SSStorageRows);
+  const Selection selected(*task);
+  const Buffer<T> extremes(2 * p);
+  if (!extremes) return SSStatusNoMemory;
+  T* const work[] = {extremes.data(), extremes.data() + p};
+  for (const int k : {0, 1})
+    for (std::int64_t j = 0; j < p; ++j)
+      work[k][j] = wanted[k] && selected(j) ? task->values<T>(SSParamMinimum + k)[j] : T(0);
+  if (x.observationStep != 1)
+    scan(x.values, n, p, work[0], work[1]);
+  else
+    for (std::int64_t j = 0; j < p; ++j)
+      if (selected(j)) scan(&x(j, 0), n, work[0][j], work[1][j]);
+  for (const int k : {0, 1})
+    for (std::int64_t j = 0; j < p; ++j)
+      if (wanted[k] && selected(j)) task->values<T>(SSParamMinimum + k)[j] = work[k][j];
+  return SSStatusOk;
+}
+
+}  // namespace
+
+std::int32_t _ebodSSMinmax(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                           const zyn_threading*) {
+  return minmax<double>(task, estimates, methods);
+}
+std::int32_t _ebosSSMinmax(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                           const zyn_threading*) {
+  return minmax<float>(task, estimates, methods);
+}

@@ -1,0 +1,124 @@
+// Quantiles and order statistics, a variable a task. Without order statistics nothing is sorted: the values
+// next to each quantile are selected from a copy.
+#include "common/threading.hpp"
+#include "stats/order/select.hpp"
+#include "stats/order/sorted.hpp"
+
+namespace {
+
+template <class T>
+class Quantiles {
+ public:
+  Quantiles(const SSTask& task, std::uint64_t estimates)
+      : task_(task),
+        quantiles_(estimates & SSEstimateQuantiles),
+        sorted_(estimates & SSEstimateOrderStatistics),
+        orders_(task.values<const T>(SSParamQuantileOrders)),
+        results_(task.values<T>(SSParamQuantiles)) {}
+
+  std::int32_t check(std::uint64_t methods) {
+    if (const std::int32_t status = checkStorage(task_, SSParamObservationStorage)) return status;
+    if (quantiles_) {
+      for (const int id : {SSParamQuantiles, SSParamQuantileOrders, SSParamQuantileOrderCount})
+        if (!task_.has(id)) return missingStatus(id);
+      orderCount_ = *task_.integers(SSParamQuantileOrderCount);
+      const auto valid = [](T order) { return order >= 0 && order <= 1; };
+      if (orderCount_ < 0 || !std::all_of(orders_, orders_ + orderCount_, valid))
+        return missingStatus(SSParamQuantileOrderCount);
+    }
+    if (sorted_) {
+      if (!task_.has(SSParamOrderStatistics)) return missingStatus(SSParamOrderStatistics);
+      if (const std::int32_t status = checkStorage(task_, SSParamOrderStatisticsStorage)) return status;
+    }
+    if (!(methods & 1)) return SSStatusBadMethod;
+    if (const std::int32_t status = checkObservations(task_)) return status;
+    p_ = *task_.integers(SSParamDimension);
+    n_ = *task_.integers(SSParamObservationCount);
+    return SSStatusOk;
+  }
+
+  std::int32_t run(const zyn_threading* services) const {
+    if (!sorted_ && orderCount_ == 0) return SSStatusOk;
+    const Observations<const T> x(task_.values<const T>(SSParamObservations), p_, n_,
+                                  task_.word(SSParamObservationStorage) & SSStorageRows);
+    const Buffer<std::int64_t> variables(p_);
+    if (!variables) return SSStatusNoMemory;
+    const std::int64_t count = Selection(task_).list(p_, variables.data());
+    return sorted_ ? fromSorted(x, variables.data(), count, services)
+                   : bySelection(x, variables.data(), count, services);
+  }
+
+ private:
+  const SSTask& task_;
+  const bool quantiles_, sorted_;
+  const T* const orders_;
+  T* const results_;
+  std::int64_t orderCount_ = 0, p_, n_;
+
+  std::int64_t threads(const zyn_threading* services, std::int64_t scratch) const {
+    return sortingThreads(threadCount(services), p_, scratch * sizeof(T), std::int64_t{1} << 30);
+  }
+
+  std::int32_t fromSorted(const Observations<const T>& x, const std::int64_t* variables, std::int64_t count,
+                          const zyn_threading* services) const {
+    const Observations<T> sorted(task_.values<T>(SSParamOrderStatistics), p_, n_,
+                                 task_.word(SSParamOrderStatisticsStorage) & SSStorageRows);
+    const std::int64_t room = sortingScratch(sorted, n_), threads = this->threads(services, room);
+    const Buffer<T> scratch(threads * room);
+    if (!scratch) return SSStatusNoMemory;
+    runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
+      sortVariable(x, variables[place], sorted, place, n_, scratch.data() + thread * room);
+      for (std::int64_t r = 0; r < orderCount_; ++r) {
+        const Position<T> at(orders_[r], n_);
+        results_[place * orderCount_ + r] = at(sorted(place, at.below), sorted(place, at.above));
+      }
+    });
+    return SSStatusOk;
+  }
+
+  std::int32_t bySelection(const Observations<const T>& x, const std::int64_t* variables, std::int64_t count,
+                           const zyn_threading* services) const {
+    const std::int64_t threads = this->threads(services, n_);
+    const Buffer<Key<T>> scratch(threads * n_);
+    const Buffer<std::int64_t> ranks(2 * orderCount_);
+    if (!scratch || !ranks) return SSStatusNoMemory;
+    std::int64_t* end = ranks.data();
+    for (std::int64_t r = 0; r < orderCount_; ++r) {
+      const Position<T> at(orders_[r], n_);
+      *end++ = at.below;
+      *end++ = at.above;
+    }
+    std::sort(ranks.data(), end);
+    end = std::unique(ranks.data(), end);
+    runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
+      Key<T>* const keys = scratch.data() + thread * n_;
+      for (std::int64_t i = 0; i < n_; ++i) keys[i] = keyOf(x(variables[place], i));
+      select(keys, 0, n_, ranks.data(), end - ranks.data());
+      for (std::int64_t r = 0; r < orderCount_; ++r) {
+        const Position<T> at(orders_[r], n_);
+        results_[place * orderCount_ + r] = at(valueOf<T>(keys[at.below]), valueOf<T>(keys[at.above]));
+      }
+    });
+    return SSStatusOk;
+  }
+};
+
+template <class T>
+std::int32_t quantiles(const SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                       const zyn_threading* services) {
+  if (!task) return SSStatusNoTask;
+  Quantiles<T> quantiles(*task, estimates);
+  const std::int32_t status = quantiles.check(methods);
+  return status ? status : quantiles.run(services);
+}
+
+}  // namespace
+
+std::int32_t _ebodSSQuantiles(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                              const zyn_threading* services) {
+  return quantiles<double>(task, estimates, methods, services);
+}
+std::int32_t _ebosSSQuantiles(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                              const zyn_threading* services) {
+  return quantiles<float>(task, estimates, methods, services);
+}

@@ -1,0 +1,76 @@
+// Values of given ranks without sorting, for quantiles. Works on keys (see radix.hpp), so that NaNs and
+// signed zeros have their places too.
+//
+// The range that holds the rank is cut at a pivot again and again. The cut moves every key and lets a
+// comparison decide only how far an index goes, which leaves the processor nothing to mispredict.
+#pragma once
+#include <algorithm>
+
+#include "stats/order/radix.hpp"
+
+// Keys l .. r-1 in two parts, of which the first holds those that `before` accepts; the start of the second.
+template <class K, class F>
+std::int64_t cut(K* keys, std::int64_t l, std::int64_t r, F before) {
+  std::int64_t middle = l;
+  for (std::int64_t i = l; i < r; ++i) {
+    const K key = keys[i];
+    keys[i] = keys[middle];
+    keys[middle] = key;
+    middle += before(key);
+  }
+  return middle;
+}
+
+// A key that should have about as many of l .. r-1 below it as rank k.
+template <class K>
+K choosePivot(const K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
+  constexpr int samples = 64;
+  const std::int64_t count = std::min<std::int64_t>(samples, (r - l) / 16 + 3);
+  K sample[samples];
+  for (std::int64_t i = 0; i < count; ++i) sample[i] = keys[l + (r - l - 1) * i / (count - 1)];
+  std::sort(sample, sample + count);
+  return sample[(k - l) * count / (r - l)];
+}
+
+// Puts the key of rank k in its place, with no larger one before it and no smaller one behind it.
+template <class K>
+void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
+  constexpr int few = 32, patience = 100;  // of which unlucky pivots use more than lucky ones
+  for (int tries = 0; r - l > few && tries < patience; ++tries) {
+    const K pivot = choosePivot(keys, l, r, k);
+    const std::int64_t middle = cut(keys, l, r, [=](K key) { return key < pivot; });
+    if (k < middle) {
+      r = middle;
+      continue;
+    }
+    l = cut(keys, middle, r, [=](K key) { return key == pivot; });
+    if (k < l) return;
+  }
+  std::sort(keys + l, keys + r);
+}
+
+// The same for several ranks in ascending order.
+template <class K>
+void select(K* keys, std::int64_t l, std::int64_t r, const std::int64_t* ranks, std::int64_t count) {
+  if (count == 0) return;
+  const std::int64_t half = count / 2, k = ranks[half];
+  select(keys, l, r, k);
+  select(keys, l, k, ranks, half);
+  select(keys, k + 1, r, ranks + half + 1, count - half - 1);
+}
+
+// Where the quantile of an order lies between the sorted values 0 .. n-1.
+template <class T>
+struct Position {
+  std::int64_t below, above;
+  T fraction;
+
+  Position(T order, std::int64_t n) {
+    const T place = order * static_cast<T>(n - 1);
+    below = std::min(static_cast<std::int64_t>(place), n - 1);
+    above = std::min(below + 1, n - 1);
+    fraction = place - static_cast<T>(below);
+  }
+  // Infinite neighbours must not count where the quantile is a value itself.
+  T operator()(T a, T b) const { return fraction == 0 ? a : (1 - fraction) * a + fraction * b; }
+};

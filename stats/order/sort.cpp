@@ -1,0 +1,47 @@
+// Sorted copies of the observations, or the observations sorted where they are.
+#include "common/threading.hpp"
+#include "stats/order/sorted.hpp"
+
+namespace {
+
+template <class T>
+std::int32_t sort(const SSTask* task, std::uint64_t methods, const zyn_threading* services) {
+  if (!task) return SSStatusNoTask;
+  if (!task->has(SSParamSortedObservations)) return missingStatus(SSParamSortedObservations);
+  for (const int storage : {SSParamSortedObservationStorage, SSParamObservationStorage})
+    if (!task->has(storage)) return SSStatusNoStorage;
+  const bool rows = task->word(SSParamObservationStorage) & SSStorageRows;
+  const bool sortedRows = task->word(SSParamSortedObservationStorage) & SSStorageRows;
+  if (task->has(SSParamObservations) &&
+      task->values<T>(SSParamObservations) == task->values<T>(SSParamSortedObservations)) {
+    if (rows != sortedRows) return SSStatusNoStorage;
+    if (task->has(SSParamVariableIndices)) return SSStatusIndicesInPlace;
+  }
+  for (const int storage : {SSParamObservationStorage, SSParamSortedObservationStorage})
+    if (const std::int32_t status = checkStorage(*task, storage)) return status;
+  if (!(methods & SSMethodSort)) return SSStatusBadMethod;
+  if (const std::int32_t status = checkObservations(*task)) return status;
+
+  const std::int64_t p = *task->integers(SSParamDimension), n = *task->integers(SSParamObservationCount);
+  const Observations<const T> x(task->values<const T>(SSParamObservations), p, n, rows);
+  const Observations<T> sorted(task->values<T>(SSParamSortedObservations), p, n, sortedRows);
+  const std::int64_t available = threadCount(services), room = sortingScratch(sorted, n);
+  const std::int64_t threads = sortingThreads(available, p, room * sizeof(T), available << 30);
+  const Buffer<T> scratch(threads * room);
+  const Buffer<std::int64_t> variables(p);
+  if (!scratch || !variables) return SSStatusNoMemory;
+  const std::int64_t count = Selection(*task).list(p, variables.data());
+  runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
+    sortVariable(x, variables[place], sorted, place, n, scratch.data() + thread * room);
+  });
+  return SSStatusOk;
+}
+
+}  // namespace
+
+std::int32_t _ebodSSSort(SSTask* task, std::uint64_t, std::uint64_t methods, const zyn_threading* services) {
+  return sort<double>(task, methods, services);
+}
+std::int32_t _ebosSSSort(SSTask* task, std::uint64_t, std::uint64_t methods, const zyn_threading* services) {
+  return sort<float>(task, methods, services);
+}

@@ -1,0 +1,158 @@
+// What the entries for order statistics refuse, in the order in which they look: each step mends the first
+// fault and meets the next. A task without observations stands for missing pointers.
+#include "tests/support/stats_task.hpp"
+#include "tests/support/threading.hpp"
+
+namespace {
+
+constexpr std::int64_t four = 4, odd = 0x40000;
+
+struct Bare {
+  SSTask* task = nullptr;
+  double values[64] = {};
+  Bare() { __ebodSSNewTask(&task, &four, nullptr, nullptr, nullptr, nullptr, nullptr, 1); }
+  ~Bare() { __eboSSDeleteTask(&task); }
+  void give(int id, const std::int64_t& integer) { EXPECT_EQ(__eboiSSEditTask(task, id, &integer), 0); }
+  void give(int id) { EXPECT_EQ(__ebodSSEditTask(task, id, values), 0); }
+};
+
+TEST(StatsOrderStatus, Quantiles) {
+  Bare t;
+  const auto run = [&](std::uint64_t method = 1) {
+    return _ebodSSQuantiles(t.task, SSEstimateQuantiles | SSEstimateOrderStatistics, method, nullptr);
+  };
+  const std::int64_t rows = SSStorageRows, negative = -1, one = 1;
+  EXPECT_EQ(run(), SSStatusNoStorage);
+  t.give(SSParamObservationStorage, odd);
+  EXPECT_EQ(run(), SSStatusBadStorage);
+  t.give(SSParamObservationStorage, rows);
+  EXPECT_EQ(run(), -4023);
+  t.give(SSParamQuantiles);
+  EXPECT_EQ(run(), -4021);
+  t.give(SSParamQuantileOrders);
+  EXPECT_EQ(run(), -4022);
+  t.give(SSParamQuantileOrderCount, negative);
+  EXPECT_EQ(run(), -4022);
+  t.give(SSParamQuantileOrderCount, one);
+  for (const double order : {-0.1, 1.5, double(NAN)}) {
+    t.values[0] = order;
+    EXPECT_EQ(run(), -4022);
+  }
+  t.values[0] = 1;
+  EXPECT_EQ(run(), -4024);
+  t.give(SSParamOrderStatistics);
+  EXPECT_EQ(run(), SSStatusNoStorage);
+  t.give(SSParamOrderStatisticsStorage, odd);
+  EXPECT_EQ(run(), SSStatusBadStorage);
+  t.give(SSParamOrderStatisticsStorage, rows);
+  EXPECT_EQ(run(2), SSStatusBadMethod);
+  EXPECT_EQ(run(), SSStatusBadObservationCount);
+  t.give(SSParamObservationCount, one);
+  EXPECT_EQ(run(), SSStatusNoObservations);
+  EXPECT_EQ(_ebodSSQuantiles(nullptr, 0, 1, nullptr), SSStatusNoTask);
+}
+
+TEST(StatsOrderStatus, Sort) {
+  Bare t;
+  const auto run = [&](std::uint64_t method = SSMethodSort) {
+    return _ebodSSSort(t.task, 0, method, nullptr);
+  };
+  const std::int64_t rows = SSStorageRows, columns = SSStorageColumns, one = 1;
+  EXPECT_EQ(run(), -4084);
+  t.give(SSParamSortedObservations);
+  EXPECT_EQ(run(), SSStatusNoStorage);
+  t.give(SSParamSortedObservationStorage, odd);
+  EXPECT_EQ(run(), SSStatusNoStorage);
+  t.give(SSParamObservations);  // the same place
+  t.give(SSParamObservationStorage, rows);
+  EXPECT_EQ(run(), SSStatusNoStorage);
+  t.give(SSParamObservationStorage, odd);
+  t.give(SSParamVariableIndices, four);
+  EXPECT_EQ(run(), SSStatusIndicesInPlace);
+  EXPECT_EQ(__ebodSSEditTask(t.task, SSParamObservations, t.values + 32), 0);
+  EXPECT_EQ(run(), SSStatusBadStorage);
+  t.give(SSParamObservationStorage, columns);
+  EXPECT_EQ(run(), SSStatusBadStorage);
+  t.give(SSParamSortedObservationStorage, columns);
+  EXPECT_EQ(run(1), SSStatusBadMethod);
+  EXPECT_EQ(run(), SSStatusBadObservationCount);
+  t.give(SSParamObservationCount, one);
+}
+
+TEST(StatsOrderStatus, AbsoluteDeviations) {
+  Bare t;
+  constexpr std::uint64_t median = SSEstimateMedianAbsoluteDeviation, mean = SSEstimateMeanAbsoluteDeviation;
+  const auto run = [&](std::uint64_t estimates, std::uint64_t method) {
+    return _ebodSSMAD(t.task, estimates, method, nullptr);
+  };
+  const std::int64_t both = 0x30000, rows = SSStorageRows;
+  EXPECT_EQ(run(mean, 1), SSStatusBadObservationCount);
+  t.give(SSParamObservationCount, four);
+  EXPECT_EQ(run(mean, 1), SSStatusNoStorage);
+  t.give(SSParamObservationStorage, both);
+  EXPECT_EQ(run(mean, 1), SSStatusBadStorage);
+  t.give(SSParamObservationStorage, rows);
+  EXPECT_EQ(run(mean, 1), SSStatusNoObservations);
+  t.give(SSParamObservations);
+  EXPECT_EQ(run(median | mean, 1), -4082);
+  t.give(SSParamMedianAbsoluteDeviation);
+  EXPECT_EQ(run(median, 2), SSStatusBadMethod);
+  EXPECT_EQ(run(median | mean, 1), -4083);
+  EXPECT_EQ(run(mean, 2), -4083);
+  t.give(SSParamMeanAbsoluteDeviation);
+  EXPECT_EQ(run(mean, 2), SSStatusBadMethod);
+  EXPECT_EQ(run(mean, SSMethodGivenMean), -4006);
+  EXPECT_EQ(run(0, 0), SSStatusOk);
+}
+
+TEST(StatsOrderStatus, MinimumAndMaximum) {
+  Bare t;
+  const auto run = [&](std::uint64_t estimates, std::uint64_t method) {
+    return _ebodSSMinmax(t.task, estimates, method, nullptr);
+  };
+  const std::int64_t rows = SSStorageRows;
+  EXPECT_EQ(run(SSEstimateMinimum, 1), SSStatusNoStorage);
+  t.give(SSParamObservationStorage, odd);
+  EXPECT_EQ(run(SSEstimateMinimum, 1), SSStatusBadStorage);
+  t.give(SSParamObservationStorage, rows);
+  EXPECT_EQ(run(SSEstimateMinimum | SSEstimateMaximum, 1), -4015);
+  t.give(SSParamMinimum);
+  EXPECT_EQ(run(SSEstimateMinimum | SSEstimateMaximum, 1), -4016);
+  EXPECT_EQ(run(SSEstimateMinimum, SSMethodGivenMean), SSStatusBadMethod);
+  EXPECT_EQ(run(0, 1), SSStatusOk);
+  EXPECT_EQ(run(SSEstimateMinimum, 1), SSStatusBadObservationCount);
+}
+
+TEST(StatsOrderStatus, WeightedMedian) {
+  Bare t;
+  const auto run = [&] { return _ebodSSWMedian(t.task, 0, 0, nullptr); };
+  const std::int64_t rows = SSStorageRows;
+  EXPECT_EQ(run(), SSStatusNoStorage);
+  t.give(SSParamObservationStorage, rows);
+  EXPECT_EQ(run(), -4005);
+  t.give(SSParamWeights);
+  EXPECT_EQ(run(), -4021);
+  t.give(SSParamQuantileOrders);
+  EXPECT_EQ(run(), -4023);
+  t.give(SSParamQuantiles);
+  EXPECT_EQ(run(), SSStatusBadObservationCount);
+}
+
+// No more threads than variables; tasks for the selected ones only.
+TEST(StatsOrderStatus, Threads) {
+  StatsTask<float> t(3, 100, SSStorageRows, [](auto j, auto i) { return j - i; });
+  t.indices = {1, 0, 1};
+  t.integer(SSParamOrderStatisticsStorage) = t.integer(SSParamSortedObservationStorage) = SSStorageColumns;
+  t.array(SSParamOrderStatistics, 300), t.array(SSParamSortedObservations, 300);
+  services::threads = 8;
+  services::calls.clear();
+  EXPECT_EQ(_ebosSSQuantiles(t.task(), SSEstimateOrderStatistics, 1, &services::shuffled), 0);
+  EXPECT_EQ(_ebosSSSort(t.task(), 0, SSMethodSort, &services::shuffled), 0);
+  for (const services::Call& call : services::calls) {
+    EXPECT_EQ(call.tasks, 2);
+    EXPECT_EQ(call.threads, 3);
+  }
+  EXPECT_EQ(services::calls.size(), 2u);
+}
+
+}  // namespace
