@@ -9,8 +9,8 @@
   }
 #define ALONE(function)                                            \
   BENCH(function) {                                                \
-    bench::compareVectors("float", _arqs##function, -50, 50, {});  \
-    bench::compareVectors("double", _arqd##function, -50, 50, {}); \
+    bench::compareVectors("float", _arqs##function, 1, 1000, {});  \
+    bench::compareVectors("double", _arqd##function, 1, 1000, {}); \
   }
 
 COMPARE(Ceil, SLEEF(ceilf4_sse4), SLEEF(ceild2_sse4))

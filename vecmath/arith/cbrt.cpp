@@ -12,7 +12,6 @@ namespace {
 
 template <class T>
 struct Cbrt : Kernel {
-  static constexpr char name[] = "Cbrt";  // never reports
   static int special(T x, T& y);
 };
 

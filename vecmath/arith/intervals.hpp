@@ -10,9 +10,9 @@
 template <class V>
 using Rows = std::conditional_t<Lanes<V>::count == 4, Rows32, Rows64>;
 
-// t from the digits within the interval, c, and the reciprocals of the middles.
+// t is the distance from the middle c times 1/c. Both count in units of the last digit.
 inline F32 offset(F32 x, Rows32 interval, const float* reciprocals = reciprocalsFloat) {
-  const F32 digits = (F32)(((U32)x & 0x3FFFF) | 0x4B000000);  // a whole number, and 2^23
+  const F32 digits = (F32)(((U32)x & 0x3FFFF) | 0x4B000000);  // those after the interval's, and 2^23
   return (digits - 0x1.04p23f) * lookup(reciprocals, interval);
 }
 inline F64 offset(F64 x, Rows64 interval, const double* reciprocals = reciprocalsDouble) {

@@ -24,7 +24,6 @@ double normalPower(double x) {
 
 template <class T>
 struct Pow2o3 : Kernel {
-  static constexpr char name[] = "Pow2o3";  // never reports
   static int special(T x, T& y) {
     const bool subnormal = x != 0 && std::isfinite(x);
     y = subnormal ? normalPower(x * T(0x1p99)) * T(0x1p-66) : x * x;

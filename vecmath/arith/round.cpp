@@ -36,7 +36,6 @@ struct Round : Kernel {
 template <class V>
 struct Frac : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr char name[] = "Frac";  // never reports
 
   static auto eval(V x, V& y) {
     y = withSignOf(x, x - rounded<_MM_FROUND_TRUNC>(x));  // a zero takes it too
