@@ -44,7 +44,7 @@ struct ExpFloatLA : ExpFloat {
   static I32 eval(F32 x, F32& y) {
     const F32 t = x * 1.442695f + shifter<float>, n = t - shifter<float>;
     const F32 r = (x - n * 0.69314575f) - n * 1.4286068e-6f;
-    const F32 p = horner(r, 1.0f, 0.9999999f, 0.49999392f, 0.16667432f, 0.041873522f, 0.0082917195f);
+    const F32 p = horner<1.0f, 0.9999999f, 0.49999392f, 0.16667432f, 0.041873522f, 0.0082917195f>(r);
     y = (F32)((I32)p + ((I32)t << 23));
     return outside(x);
   }
@@ -69,7 +69,7 @@ struct ExpDoubleHA : ExpDouble {
   static I64 eval(F64 x, F64& y) {
     const F64 t = x * 92.33248261689366 + shifter<double>, steps = t - shifter<double>;
     const F64 r = (x - steps * 0.010830424696223417) - steps * 2.572804622327669e-14;
-    const F64 p = horner(r, 0.4999999999994775, 0.1666666666667797, 0.04166672368662385, 0.00833333416441411);
+    const F64 p = horner<0.4999999999994775, 0.1666666666667797, 0.04166672368662385, 0.00833333416441411>(r);
     y = power(t, exp2By64, r + r * r * p);
     return outside(x);
   }
@@ -79,7 +79,7 @@ struct ExpDoubleLA : ExpDouble {
   static I64 eval(F64 x, F64& y) {
     const F64 t = x * 1477.3197218702985 + shifter<double>, steps = t - shifter<double>;
     const F64 r = (x - steps * 0.0006769015431018488) - steps * 4.137227896298129e-13;
-    const F64 p = horner(r, 1.0, 1.0, 0.5000000035796539, 0.16666666666666669);
+    const F64 p = horner<1.0, 1.0, 0.5000000035796539, 0.16666666666666669>(r);
     y = power(t, exp2By1024) * p;
     return outside(x);
   }

@@ -12,9 +12,9 @@ namespace {
 using namespace explog;
 
 // 2^r - 1 for small r
-auto exp2m1(auto r) {
-  return r * horner(r, 0.6931471805599453, 0.24022650695884967, 0.05550410866607508, 0.009618142269653759,
-                    0.0013333417185814622);
+F64 exp2m1(F64 r) {
+  return r * horner<0.6931471805599453, 0.24022650695884967, 0.05550410866607508, 0.009618142269653759,
+                    0.0013333417185814622>(r);
 }
 constexpr double by64 = 0x1.8p46;  // adding it leaves 64 x, rounded, in the lowest bits
 
@@ -22,7 +22,7 @@ double exp2Double(double x) {
   const double shifted = x + by64, r = x - (shifted - by64);
   const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
   const auto& [high, relativeRest] = exp2By64Relative[k & 63];
-  return Power{high, (exp2m1(r) + relativeRest) * high, k >> 6}.rounded();
+  return Power{high, (exp2m1(F64{} + r)[0] + relativeRest) * high, k >> 6}.rounded();
 }
 
 double exp10Double(double x) {
@@ -85,8 +85,8 @@ struct Exp10Double : Kernel {
     constexpr double shifter = 6896136929411072.0;
     const F64 t = x * 425.20679614558236 + shifter, steps = t - shifter;
     const F64 r = (x - steps * 0.0023517968411397305) - steps * -1.487744411497209e-14;
-    const F64 p = r * horner(r, 2.302585092994046, 2.650949055239026, 2.0346785917911965, 1.1712555494866221,
-                             0.5396424512945068);
+    const F64 p = r * horner<2.302585092994046, 2.650949055239026, 2.0346785917911965, 1.1712555494866221,
+                             0.5396424512945068>(r);
     y = power(t, exp2By128, p);
     return (I64)(((I32)x & 0x7FFFFFFF) > 0x40733A70);
   }

@@ -22,15 +22,18 @@ struct LnFloat : Kernel {
     y = x * x;  // without a flag, unlike the other logarithms
     return noError;
   }
-  static F32 ln1p(F32 t, auto... coefficients) { return t + horner(t, -0.5f, coefficients...) * t * t; }
+  template <auto... coefficients>
+  static F32 ln1p(F32 t) {
+    return t + horner<-0.5f, coefficients...>(t) * t * t;
+  }
 };
 
 struct LnFloatHA : LnFloat {
   static I32 eval(F32 x, F32& y) {
     const Centred m(x);
     const F32 k = toFloat(m.k);
-    const F32 ln = ln1p(m.t, 0.33333215f, -0.24999797f, 0.20010406f, -0.16680488f, 0.1400587f, -0.12184261f,
-                        0.13984437f, -0.12891686f);
+    const F32 ln = ln1p<0.33333215f, -0.24999797f, 0.20010406f, -0.16680488f, 0.1400587f, -0.12184261f,
+                        0.13984437f, -0.12891686f>(m.t);
     y = (ln + k * 1.4286068e-6f) + k * 0.69314575f;
     return notPositive(x);
   }
@@ -39,7 +42,7 @@ struct LnFloatHA : LnFloat {
 struct LnFloatLA : LnFloat {
   static I32 eval(F32 x, F32& y) {
     const Centred m(x);
-    y = ln1p(m.t, 0.33336565f, -0.25004664f, 0.19822504f, -0.16462457f, 0.16964881f, -0.15177205f) +
+    y = ln1p<0.33336565f, -0.25004664f, 0.19822504f, -0.16462457f, 0.16964881f, -0.15177205f>(m.t) +
         toFloat(m.k) * 0.6931472f;
     return notPositive(x);
   }
@@ -48,7 +51,7 @@ struct LnFloatLA : LnFloat {
 struct LnFloatEP : LnFloat {
   static I32 eval(F32 x, F32& y) {
     const Centred m(x);
-    y = ln1p(m.t, 0.33289623f, -0.2674026f, 0.21988373f) + toFloat(m.k) * 0.6931472f;
+    y = ln1p<0.33289623f, -0.2674026f, 0.21988373f>(m.t) + toFloat(m.k) * 0.6931472f;
     return notPositive(x);
   }
 };

@@ -59,20 +59,21 @@ struct Log1pFloatHA : Log1pFloat {
 
 struct Log1pFloatLA : Log1pFloat {
   static I32 eval(F32 x, F32& y) {
-    return evaluate(x, y, 0.33333266f, -0.25004238f, 0.2000792f, -0.16472326f, 0.14042309f, -0.1512218f,
-                    0.13820238f);
+    return evaluate<0.33333266f, -0.25004238f, 0.2000792f, -0.16472326f, 0.14042309f, -0.1512218f,
+                    0.13820238f>(x, y);
   }
-  static I32 evaluate(F32 x, F32& y, auto... coefficients) {
+  template <auto... coefficients>
+  static I32 evaluate(F32 x, F32& y) {
     const F32 s = x + 1.0f;
     const Centred m(s);
     const F32 scale = (F32)(0x3F800000 - ((U32)m.k << 23)), f = scale * missing(x, s) + m.t;
-    y = withSignOf(x, (f + horner(f, -0.5f, coefficients...) * f * f) + toFloat(m.k) * 0.6931472f);
+    y = withSignOf(x, (f + horner<-0.5f, coefficients...>(f) * f * f) + toFloat(m.k) * 0.6931472f);
     return outsidePositive(s, std::numeric_limits<float>::min(), 0x1p127f);
   }
 };
 
 struct Log1pFloatEP : Log1pFloatLA {
-  static I32 eval(F32 x, F32& y) { return evaluate(x, y, 0.33289623f, -0.2674026f, 0.21988373f); }
+  static I32 eval(F32 x, F32& y) { return evaluate<0.33289623f, -0.2674026f, 0.21988373f>(x, y); }
 };
 
 struct Log1pDouble : Kernel {
