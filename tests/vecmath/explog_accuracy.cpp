@@ -1,4 +1,5 @@
-// Every exponential and logarithm against MPFR over its whole range.
+// Every exponential and logarithm against MPFR over its whole range. The bounds are at most a tenth
+// above the largest errors ever found, those of floats among all arguments.
 #include "tests/support/sweep.hpp"
 
 TEST(Accuracy, Exponentials) {
@@ -24,8 +25,8 @@ TEST(Accuracy, Logarithms) {
   for (const Sweep<float>& s : {
            Sweep<float>{"Ln", ENTRIES_s(Ln), mpfr_log, smallFloat, largeFloat, 4.4, 0.99, 12.5},
            {"Ln around 1", ENTRIES_s(Ln), mpfr_log, 0.5f, 2, 4.4, 0.99, 12.5},
-           {"Log10", ENTRIES_s(Log10), mpfr_log10, smallFloat, largeFloat, 2.5, 0.80, 13.8},
-           {"Log10 around 1", ENTRIES_s(Log10), mpfr_log10, 0.5f, 2, 2.5, 0.80, 13.8},
+           {"Log10", ENTRIES_s(Log10), mpfr_log10, smallFloat, largeFloat, 2.7, 0.71, 13.8},
+           {"Log10 around 1", ENTRIES_s(Log10), mpfr_log10, 0.5f, 2, 2.7, 0.71, 13.8},
            {"Log2", ENTRIES_s(Log2), mpfr_log2, smallFloat, largeFloat, 2.9, 0.75, 13.8},
            {"Log2 around 1", ENTRIES_s(Log2), mpfr_log2, 0.5f, 2, 2.9, 0.75, 13.8},
            {"Log1p", ENTRIES_s(Log1p), mpfr_log1p, -0.99999994f, largeFloat, 2.4, 0.67, 12.5},

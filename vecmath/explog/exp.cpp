@@ -4,8 +4,8 @@
 //           LA  2.9 ulp    N = 1, degree 5
 //           EP  2^-12.4    N = 1, degree 3 in r / ln 2
 //   double  HA  0.53 ulp   N = 64, degree 5
-//           LA  2.9 ulp    N = 1024, degree 3
-//           EP  2^-28.1    N = 128, degree 2
+//           LA  3.1 ulp    N = 1024, degree 3
+//           EP  2^-28.2    N = 128, degree 2
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/exp_special.hpp"
 

@@ -3,8 +3,8 @@
 // have the sign of x; only zeros need to be told.
 //
 //   float   HA  0.56 ulp   N = 64, p of degree 3     double  HA  0.61 ulp   N = 128, degree 5
-//           LA  2.6 ulp    the same                          LA  2.7 ulp    the same
-//           EP  2^-15.3    N = 32, degree 2                  EP  2^-30.1    N = 128, degree 3
+//           LA  2.6 ulp    the same                          LA  2.9 ulp    the same
+//           EP  2^-15.3    N = 32, degree 2                  EP  2^-30.2    N = 128, degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/exp_special.hpp"
 

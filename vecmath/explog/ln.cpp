@@ -1,11 +1,11 @@
 // ln x = k ln 2 + ln m, with x = 2^k m.
 //
-//   float   HA  0.90 ulp   ln m of degree 10 in m - 1
+//   float   HA  0.97 ulp   ln m of degree 10 in m - 1
 //           LA  4.0 ulp    degree 8
-//           EP  2^-12.7    degree 5
+//           EP  2^-12.8    degree 5
 //   double  HA  0.74 ulp   ln m = ln(1024/R) + ln(m R / 1024), the last of degree 5
 //           LA  1.6 ulp    the same with a table of one number a row
-//           EP  2^-21.5    ln m = -ln r + ln(m r), the last of degree 2
+//           EP  2^-21.6    ln m = -ln r + ln(m r), the last of degree 2
 //           EP  2^-31.4    with increments: as LA, degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/log_parts.hpp"

@@ -1,7 +1,7 @@
 // log10 x = k log10 2 + log10 m, with x = 2^k m.
 //
-//   float   HA     0.73 ulp   log10 m = log10(c/R) + log10(m R / c), the last of degree 4
-//           LA     2.3 ulp    log10 m of degree 9 in m - 1
+//   float   HA     0.64 ulp   log10 m = log10(c/R) + log10(m R / c), the last of degree 4
+//           LA     2.6 ulp    log10 m of degree 9 in m - 1
 //           EP     2^-14.0    degree 5
 //   double  HA     0.51 ulp   log10 m = log10(c/R) + log10(m R / c), the last of degree 7
 //           LA, EP 2.1 ulp    the same with c = 1024 and a table of one number a row, degree 5

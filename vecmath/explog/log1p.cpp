@@ -4,9 +4,9 @@
 //   float   HA  0.61 ulp   ln s = k ln 2 + ln(256/R) + ln(m R / 256), with s = 2^k m; the last of degree 3
 //           LA  2.2 ulp    ln s = k ln 2 + ln m, the last of degree 9 in m - 1
 //           EP  2^-12.7    degree 5
-//   double  HA  0.70 ulp   ln s = k ln 2 + ln(1024/R) + ln(m R / 1024), the last of degree 5
+//   double  HA  0.73 ulp   ln s = k ln 2 + ln(1024/R) + ln(m R / 1024), the last of degree 5
 //           LA  1.6 ulp    the same with a table of one number a row
-//           EP  2^-31.5    degree 3
+//           EP  2^-32.0    degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/log_parts.hpp"
 #include "vecmath/explog/log_special.hpp"

@@ -3,9 +3,9 @@
 //   float   HA  0.68 ulp   log2 m = log2(c/R) + log2(m R / c), the last of degree 4
 //           LA  2.6 ulp    log2 m of degree 9 in m - 1
 //           EP  2^-14.0    degree 5
-//   double  HA  0.51 ulp   log2 m = log2(c/R) + log2(m R / c), the last of degree 7
+//   double  HA  0.50 ulp   log2 m = log2(c/R) + log2(m R / c), the last of degree 7
 //           LA  2.1 ulp    the same with c = 1024 and a table of one number a row, degree 5
-//           EP  2^-31.4    degree 3
+//           EP  2^-32.0    degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/log_parts.hpp"
 #include "vecmath/explog/log_special.hpp"
