@@ -59,3 +59,13 @@ TEST(Accuracy, LogarithmsAtTheMiddleOfTables) {
   EXPECT_TRUE(within(1.8, worstError(_arqdLog1p_50, less1, [](const Real& x) { return log(x + 1); })));
   EXPECT_TRUE(within(0x1p-21, worstError(_arqdLn_26, x, ln, relativeError<double>)));
 }
+
+// Where it meets increments, the EP logarithm of doubles is another one. Backwards, they need no gaps.
+TEST(Accuracy, LnWithIncrements) {
+  const auto backwards = [](int n, const double* a, double* r) {
+    _arqdLnI_26(n, a + n - 1, -1, r + n - 1, -1);
+  };
+  const auto ln = [](const Real& x) { return log(x); };
+  for (const auto& x : {spread(5e-324, 1e308, 20000), spread(0.5, 2.0, 20000)})
+    EXPECT_TRUE(within(std::exp2(-31.3), worstError<double>(backwards, x, ln, relativeError<double>)));
+}
