@@ -36,8 +36,8 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
     put(r + i, inverse);
     put(m + i, (load<V>(f.y + i + 1) - load<V>(f.y + i)) * inverse);
   });
-  // Where the partition has no cell so far out, the slopes are mirrored.
-  if (first == 0) m[-1] = m[1];
+  // Where the derivatives beside the ends look for a cell farther out, the slopes are mirrored.
+  if (begin <= 1) m[-1] = m[1];
   if (last == n - 1) m[n - 1] = m[n - 3];
 
   abreast<T>(std::max<std::int64_t>(begin, 1), std::min(end + 1, n - 1),
