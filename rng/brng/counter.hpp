@@ -28,8 +28,11 @@ struct CounterGenerator {
   std::uint32_t unused;
 
   void seed(Words seeds) {
+    const Words first = seeds.first(std::min<std::size_t>(Cipher::keyWords, seeds.size()));
+    const Words rest = seeds.subspan(first.size());
     *this = {};
-    std::memcpy(this, seeds.data(), 4 * std::min<std::size_t>(Cipher::keyWords + 4, seeds.size()));
+    std::copy(first.begin(), first.end(), key);
+    std::copy_n(rest.begin(), std::min<std::size_t>(4, rest.size()), counterWords);
   }
   bool isSound() const { return remaining <= 4; }
 

@@ -1,0 +1,161 @@
+// The registry and the life of streams.
+#include "tests/support/stream.hpp"
+
+using Words = std::vector<std::uint32_t>;
+
+TEST(Registry, KnowsItsIds) {
+  const struct {
+    int id;
+    bool isValid;
+  } cases[] = {{0, true},
+               {276, true},
+               {278, true},
+               {279, false},
+               {280, false},
+               {281, false},
+               {-1, false},
+               {0x500110, true},
+               {0x500111, false},
+               {0x900000 + 6023, true},
+               {0x900000 + 6024, false},
+               {0x100001, false},
+               {0x1000000, true},
+               {0x1100000, false},
+               {0x7FFFFFFF, false}};
+  for (const auto& [id, isValid] : cases) {
+    BrngProperties row;
+    EXPECT_EQ(__eboGetBrngProperties(id, &row), isValid ? 0 : RngStatusBadGenerator) << id;
+    StreamHeader* stream = nullptr;
+    EXPECT_EQ(__eboNewStreamEx(&stream, id, 0, nullptr), isValid ? 0 : RngStatusBadGenerator) << id;
+    EXPECT_EQ(stream != nullptr, isValid);
+    if (stream) __eboDeleteStream(&stream);
+    EXPECT_EQ(stream, nullptr);
+  }
+}
+
+TEST(Registry, OlderIdsNameTheSameGenerators) {
+  const std::pair<int, int> cases[] = {{0, BrngMCG31M1},      {1, BrngR250},
+                                       {2, BrngMRG32K3A},     {3, BrngMCG59},
+                                       {4, BrngWichmannHill}, {276, BrngWichmannHill + 272},
+                                       {277, BrngSobol},      {278, BrngNiederreiter}};
+  for (const auto& [older, id] : cases) {
+    const Stream stream(older, {3});
+    EXPECT_EQ(stream.words(50), Stream(id, {3}).words(50)) << older;
+    EXPECT_EQ(__eboGetStreamStateBrng(stream), older);
+  }
+}
+
+TEST(Registry, TakesFurtherGenerators) {
+  BrngProperties own;
+  ASSERT_EQ(__eboGetBrngProperties(BrngMCG31M1, &own), 0);
+  const auto registered = [&](auto change) {
+    BrngProperties changed = own;
+    change(changed);
+    return __eboRegisterBrng(&changed);
+  };
+  EXPECT_EQ(registered([](auto& p) { p.stateSize = -1; }), RngStatusBadStateSize);
+  EXPECT_EQ(registered([](auto& p) { p.stateSize = 15; }), RngStatusBadStateSize);
+  EXPECT_EQ(registered([](auto& p) { p.wordSize = 12, p.seedCount = 0; }), RngStatusBadWordSize);
+  EXPECT_EQ(registered([](auto& p) { p.seedCount = 0, p.bits = 0; }), RngStatusBadSeedCount);
+  EXPECT_EQ(registered([](auto& p) { p.bits = 0, p.floats = nullptr; }), RngStatusBadBits);
+  EXPECT_EQ(registered([](auto& p) { p.floats = nullptr; }), RngStatusNull);
+  EXPECT_EQ(__eboGetNumRegBrngs(), 16);
+
+  own.doubles = [](StreamHeader*, std::int32_t n, double* r, double a, double) {
+    std::fill_n(r, n, a);
+    return 0;
+  };
+  const int id = __eboRegisterBrng(&own);
+  EXPECT_EQ(id, 0x1100000);
+  EXPECT_EQ(__eboGetNumRegBrngs(), 17);
+  EXPECT_EQ(Stream(id).doubles(3, 5, 6), (std::vector<double>{5, 5, 5}));
+  EXPECT_EQ(Stream(Stream(id, {7})).words(2), Stream(BrngMCG31M1, {7}).words(2));
+  EXPECT_EQ(__eboNewStreamEx(nullptr, id + 1, 0, nullptr), RngStatusBadGenerator);
+
+  for (int i = 17; i < 512; ++i) ASSERT_GT(__eboRegisterBrng(&own), 0);
+  EXPECT_EQ(__eboRegisterBrng(&own), RngStatusNoMemory);
+}
+
+TEST(Streams, NumbersOfTheCallersNeedTheirOwnEntries) {
+  for (const int id : {BrngIntegers + 0, BrngDoubles + 0, BrngFloats + 0, BrngDoubles + 1}) {
+    StreamHeader* stream = nullptr;
+    EXPECT_EQ(__eboNewStreamEx(&stream, id, 0, nullptr), RngStatusBadGenerator);
+    EXPECT_EQ(stream, nullptr);
+  }
+}
+
+// What differs from the generators' own tables of seeds: missing, zero, too large and too many ones.
+TEST(Streams, Seeds) {
+  const std::uint32_t m1 = 4294967087, m2 = 4294944443;
+  const struct {
+    int id;
+    Words seeds, same;
+  } cases[] = {
+      {BrngMCG31M1, {}, {1}},
+      {BrngMCG31M1, {0}, {1}},
+      {BrngMCG31M1, {2147483647}, {1}},
+      {BrngMCG31M1, {2147483648}, {1}},
+      {BrngMCG59, {}, {1}},
+      {BrngMCG59, {0, 0x08000000}, {1}},
+      {BrngMCG59, {5, 0, 9}, {5}},
+      {BrngR250, {}, {1}},
+      {BrngR250, {0}, {1}},
+      {BrngR250, {12, 13, 14}, {12}},
+      {BrngMRG32K3A, {m1, m1 + 1, 0xFFFFFFFF, m2, m2 + 5, 0xFFFFFFFF}, {0, 1, 208, 0, 5, 22852}},
+      {BrngMRG32K3A, {0, 0, 0}, {1, 0, 0, 1, 1, 1}},
+      {BrngMRG32K3A, {0, 0, 0, 0, 0, 0}, {1, 0, 0, 1, 0, 0}},
+      {BrngMRG32K3A, {1, 2, 3, 4, 5, 6, 7, 8}, {1, 2, 3, 4, 5, 6}},
+      {BrngWichmannHill, {16770647, 0, 0x80000005, 7, 8}, {1, 1, 0x80000005 % 16770623, 7}},
+      {BrngWichmannHill, {3, 4}, {3, 4, 1, 1}},
+      {BrngMT19937, {}, {1}},
+      {BrngMT2203, {}, {1}},
+      {BrngSFMT19937, {}, {1}},
+      {BrngPhilox4x32x10, {5}, {5, 0, 0, 0, 0, 0, 99}},
+      {BrngARS5, {5}, {5, 0, 0, 0, 0, 0, 0, 0, 99}},
+      {BrngSobol, {0}, {1}},
+      {BrngSobol, {41}, {1}},
+      {BrngSobol, {std::uint32_t(-5)}, {1}},
+      {BrngNiederreiter, {319}, {1}},
+      {BrngNiederreiter, {7, 0, 1}, {7}},
+  };
+  for (const auto& [id, seeds, same] : cases) {
+    if (id == BrngARS5 && !__eboCPUisAES()) continue;
+    EXPECT_EQ(Stream(id, seeds).words(300), Stream(id, same).words(300)) << id;
+  }
+}
+
+TEST(Streams, HardwareGenerator) {
+  const Stream stream(BrngHardware);
+  const Stream stubborn(BrngHardware, {0, 0xFFFFFFFF});
+  if (!__eboCPUisRDRAND()) {
+    EXPECT_EQ(_ebodRngUniform(0, stream, 1, nullptr, 0, 1), RngStatusNoRdrand);
+    return;
+  }
+  const Words words = stream.words(1001);
+  EXPECT_NE(words, stream.words(1001));
+  EXPECT_NE(words.back(), 0u);  // one time in 2^32 it is
+  double sum = 0;
+  for (const double x : stubborn.doubles(4001, 2, 4)) {
+    EXPECT_TRUE(x >= 2 && x <= 4);
+    sum += x;
+  }
+  for (const float x : stream.floats(4001, 2, 4)) {
+    EXPECT_TRUE(x >= 2 && x <= 4);
+    sum += x;
+  }
+  EXPECT_NEAR(sum / 8002, 3, 0.05);  // eight standard deviations
+  EXPECT_EQ(__eboSkipAheadStream(stream, 1), RngStatusNoSkipAhead);
+}
+
+TEST(Streams, AccurateNumbersStayWithinTheirBounds) {
+  const Stream stream(BrngMCG59, {0xFFFFFFFF, 0x07FFFFFF});
+  double x;
+  EXPECT_EQ(_ebodRngUniform(0, Stream(stream), 1, &x, -0.2, 0.9), 0);
+  EXPECT_GT(x, 0.9);  // by rounding
+  EXPECT_EQ(_ebodRngUniform(RNG_ACCURATE_BIT, Stream(stream), 1, &x, -0.2, 0.9), 0);
+  EXPECT_EQ(x, 0.9);
+  double y[3];
+  EXPECT_EQ(_ebodRngUniform(RNG_ACCURATE_BIT, stream, 3, y, 4, 2), 0);
+  EXPECT_EQ(y[0], 2);
+  EXPECT_EQ(y[2], 2);
+}
