@@ -131,6 +131,8 @@ enum SSStatus {
   SSStatusNoTask = -4031,
   SSStatusNoObservations = -4032,
   SSStatusRankTooLow = -4033,
+  SSStatusNoStreamParamCount = -4064,
+  SSStatusBadStreamError = -4067, /* not above 0 and at most 1 */
   SSStatusNoStorage = -4044, /* also: sorting in place between different storages */
   SSStatusIndicesInPlace = -4085,
   SSStatusNoEigenvalues = -5040,
@@ -249,6 +251,13 @@ SSCompute _ebodSSSort, _ebosSSSort;
 SSCompute _ebodSSMAD, _ebosSSMAD;
 /* Continues from what the arrays hold: set them to the first observations, or to infinities. */
 SSCompute _ebodSSMinmax, _ebosSSMinmax;
+
+/* Quantiles of any number of observations that come in blocks and are not kept. The one parameter is the
+   error of a quantile's rank that is allowed, as a part of the number of observations: the smaller, the more
+   memory. The first call settles which variables take part. A block of 0 observations only reads. */
+SSCompute _ebodSSStreamQuantiles, _ebosSSStreamQuantiles;
+/* Forgets all that they have seen; deletion of the task does it too. */
+void __eboSQuantilesFreeBuffers(SSTask* task);
 
 /* ---- Utilities ----
 

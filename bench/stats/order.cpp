@@ -1,4 +1,9 @@
-// Sorting, quantiles and extremes, against the C++ standard library.
+// Sorting, quantiles and extremes, against the C++ standard library and GSL.
+#if __has_include(<gsl/gsl_rstat.h>)
+#include <gsl/gsl_rstat.h>
+#define HAVE_GSL
+#endif
+
 #include <algorithm>
 #include <random>
 
@@ -54,4 +59,32 @@ BENCH(StatsOrder) {
                        _ebodSSQuantiles, _ebodSSMinmax);
   compareOrder<float>("float", __ebosSSNewTask, __ebosSSEditQuantiles, __ebosSSEditTask, _ebosSSSort,
                       _ebosSSQuantiles, _ebosSSMinmax);
+}
+
+// GSL follows one quantile without a bound of its error; here all of them are known to 0.1 %.
+BENCH(StatsStream) {
+  std::int64_t one = 1, n = 1000000, rows = SSStorageRows;
+  std::vector<double> x(n);
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal(10, 1);
+  for (double& value : x) value = normal(random);
+  const double median = 0.5, error = 0.001;
+  double result;
+  SSTask* task;
+  __ebodSSNewTask(&task, &one, &n, &rows, x.data(), nullptr, nullptr, 1);
+  __ebodSSEditStreamQuantiles(task, &one, &median, &result, &one, &error);
+  std::vector<bench::Peer> peers;
+#ifdef HAVE_GSL
+  gsl_rstat_quantile_workspace* const quantile = gsl_rstat_quantile_alloc(median);
+  peers = {{"GSL", [&] {
+              for (const double value : x) gsl_rstat_quantile_add(value, quantile);
+            }}};
+#endif
+  bench::compare(
+      "double, blocks of a million", n,
+      [&] { _ebodSSStreamQuantiles(task, 0, SSMethodStreamQuantiles, nullptr); }, peers);
+#ifdef HAVE_GSL
+  gsl_rstat_quantile_free(quantile);
+#endif
+  __eboSSDeleteTask(&task);
 }
