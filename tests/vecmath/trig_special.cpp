@@ -1,4 +1,5 @@
 // What sine, cosine, tangent and Modf do with infinities and NaNs, and how they report them.
+#include <cfenv>
 #include <string>
 
 #include "tests/support/accuracy.hpp"
@@ -42,6 +43,10 @@ void check(const std::string& name, const std::vector<void (*)(int, const T*, T*
     EXPECT_EQ(y[1], 11);
     EXPECT_EQ(y[7], 17);
     EXPECT_EQ(bits(y[4]), bits(x[4]));
+    std::feclearexcept(FE_ALL_EXCEPT);
+    T still;
+    function(1, &x[4], &still);
+    EXPECT_TRUE(std::fetestexcept(FE_INVALID)) << name << " of a NaN";
     for (const int i : {0, 2, 3, 5, 6, 8}) {
       T alone;
       function(1, &x[i], &alone);
@@ -121,4 +126,34 @@ TEST_F(TrigSpecial, Modf) {
                             {-inf, -inf, -0.0},
                             {-nan, -nan, -nan}});
   EXPECT_EQ(reports, "");
+}
+
+// Subnormal arguments count as zeros of their sign when the mode says so.
+TEST_F(TrigSpecial, Flushing) {
+  _arqSetMode(0x280000);
+  const float x = -0x1p-140f;
+  const double wide = -0x1p-1060;
+  float y, z;
+  double sine, cosine;
+  for (const auto function : {_arqsSin_21, _arqsSin, _arqsSin_11, _arqsTan_21, _arqsTan}) {
+    function(1, &x, &y);
+    EXPECT_EQ(bits(y), bits(-0.0f));
+  }
+  for (const auto function : {_arqdSin_50, _arqdSin, _arqdSin_26, _arqdTan_50, _arqdTan, _arqdTan_26}) {
+    function(1, &wide, &sine);
+    EXPECT_EQ(bits(sine), bits(-0.0));
+  }
+  for (const auto function : {_arqsSinCos_21, _arqsSinCos, _arqsSinCos_11}) {
+    function(1, &x, &y, &z);
+    EXPECT_EQ(bits(y), bits(-0.0f));
+    EXPECT_EQ(z, 1);
+  }
+  for (const auto function : {_arqdSinCos_50, _arqdSinCos, _arqdSinCos_26}) {
+    function(1, &wide, &sine, &cosine);
+    EXPECT_EQ(bits(sine), bits(-0.0));
+    EXPECT_EQ(cosine, 1);
+  }
+  _arqsModf(1, &x, &y, &z);
+  EXPECT_EQ(bits(y), bits(-0.0f));
+  EXPECT_EQ(bits(z), bits(-0.0f));
 }

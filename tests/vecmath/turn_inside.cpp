@@ -33,7 +33,7 @@ Real distance(const Real& x, const Real& angle) {
 template <class V>
 void checkTurn(double bound) {  // for the relative error
   using T = typename Lanes<V>::Element;
-  constexpr int points = TurnConstants<V>::points;
+  constexpr int points = Circle<V>::points;
   double worst = 0, widest = 0;
   for (const T x : arguments<T>(4)) {
     const Turn<V> turn = reduceTurn(V{x, -x});
@@ -53,13 +53,14 @@ TEST(LargeArguments, FloatTurn) { checkTurn<F32>(0x1p-32); }
 TEST(LargeArguments, DoubleTurn) { checkTurn<F64>(0x1p-64); }
 TEST(LargeArguments, Quarter) {
   double worst = 0, widest = 0;
-  for (const double size : arguments<double>(0x1p17))
-    for (const double x : {size, -size}) {
-      const Quarter q = reduceQuarter(x);
-      const Real exact = distance(Real(x), Real::pi() * q.quarter / 2);
-      worst = std::max(worst, std::fabs(((exact - q.rest - q.restLow) / exact).toDouble()));
-      widest = std::max(widest, std::fabs(q.rest));
-    }
+  for (const double x : arguments<double>(0x1p17)) {
+    const Turn<F64> turn = reduceQuarter(F64{x, -x});
+    ASSERT_EQ(turn.point[1], -turn.point[0] & 3);
+    ASSERT_EQ(turn.rest[1], -turn.rest[0]);
+    const Real exact = distance(Real(x), Real::pi() * static_cast<int>(turn.point[0]) / 2);
+    worst = std::max(worst, std::fabs(((exact - turn.rest[0] - turn.restLow[0]) / exact).toDouble()));
+    widest = std::max(widest, std::fabs(turn.rest[0]));
+  }
   EXPECT_LE(worst, 0x1p-58);
   EXPECT_LE(widest, 1.000001 * M_PI / 4);
 }

@@ -3,6 +3,9 @@
 //   |x| = n pi + r = (n +- 1/2) pi + q,   sin |x| = (-1)^n sin r,   cos |x| = -+ (-1)^n sin q
 //
 // with n the integer nearest to |x| / pi and the upper sign where r is positive, so that q is small too.
+//
+//   float   HA  0.61 ulp   LA  2.9 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
+//   double  HA  0.51 ulp   LA  3.8 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 1 ulp)
 #include "vecmath/trig/periodic.hpp"
 #include "vecmath/trig/quarter.hpp"
 
@@ -20,11 +23,12 @@ Both<V> fromSine(V x) {
   const auto whole = nearest(timesInversePi(abs(x)));
   const V start = abs(x) - whole.n * constant<first>, side = start - whole.n * constant<second>;
   const V r = withoutMultiple<others...>(side, whole.n);
-  const V half = flipSign(constant<decltype(first)(0.5)>, side);
-  const V q = withoutMultiple<second, others...>(start - half * constant<first>, whole.n + half);
+  using T = decltype(first);
+  const V q = withoutMultiple<second, others...>(start - flipSign(constant<first / 2>, side),
+                                                 whole.n + flipSign(constant<T(0.5)>, side));
   const V cosine = alternate(flipSign(K::sine(q), (V) ~(Integers<V>)side), whole);
   return {flipSign(alternate(K::sine(r), whole), x),
-          select(x == 0, V{} + 1, cosine)};  // the polynomials don't quite reach 1
+          select(x == 0, constant<T(1)>, cosine)};  // the polynomials don't quite reach 1
 }
 
 template <class K>
@@ -56,7 +60,8 @@ struct SinCosFloatHA : SinCosFloat<SinCosFloatHA> {
 struct SinCosFloatLA : SinCosFloat<SinCosFloatLA> {
   static F32 sine(F32 r) {
     const F32 z = r * r;
-    return r + (z * horner<-0x1.55554ep-3f, 0x1.110ed4p-7f, -0x1.9f6ffep-13f, 0x1.5dbdfp-19f>(z)) * r;
+    const F32 p = horner<-0x1.55554ep-3f, 0x1.110ed4p-7f, -0x1.9f6ffep-13f, 0x1.5dbdfp-19f>(z);
+    return r + (z * p) * r;
   }
   static Both<F32> quick(F32 x) {
     return fromSine<SinCosFloatLA, 0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(x);
@@ -94,11 +99,10 @@ struct SinCosDoubleHA : SinCosDouble<SinCosDoubleHA> {
 struct SinCosDoubleLA : SinCosDouble<SinCosDoubleLA> {
   static F64 sine(F64 r) {
     const F64 z = r * r;
-    return r +
-           (z *
-            horner<-0x1.55555555554a7p-3, 0x1.111111110a4a6p-7, -0x1.a01a019a5b86dp-13, 0x1.71de38030fea0p-19,
-                   -0x1.ae63546002231p-26, 0x1.60e6857a2f220p-33, -0x1.9f0d60811aac8p-41>(z)) *
-               r;
+    const F64 p =
+        horner<-0x1.55555555554a7p-3, 0x1.111111110a4a6p-7, -0x1.a01a019a5b86dp-13, 0x1.71de38030fea0p-19,
+               -0x1.ae63546002231p-26, 0x1.60e6857a2f220p-33, -0x1.9f0d60811aac8p-41>(z);
+    return r + (z * p) * r;
   }
   static Both<F64> quick(F64 x) {
     return fromSine<SinCosDoubleLA, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(x);
@@ -108,21 +112,16 @@ struct SinCosDoubleLA : SinCosDouble<SinCosDoubleLA> {
 struct SinCosDoubleEP : SinCosDouble<SinCosDoubleEP> {
   static F64 sine(F64 r) {
     const F64 z = r * r;
-    return r + (z * horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13,
-                           0x1.5d4567512bbd5p-19>(z)) *
-                   r;
+    const F64 p =
+        horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19>(z);
+    return r + (z * p) * r;
   }
   static Both<F64> quick(F64 x) {
     return fromSine<SinCosDoubleEP, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(x);
   }
   static Both<F64> large(F64 x) {
-    Both<F64> y{};
-    for (int lane = 0; lane < 2; ++lane) {
-      double sine, cosine;
-      sineCosineBeyondReach(x[lane], sine, cosine);
-      y.sine[lane] = sine;
-      y.cosine[lane] = cosine;
-    }
+    Both<F64> y;
+    sineAndCosineByQuarters(x, y.sine, y.cosine);
     return y;
   }
 };

@@ -1,4 +1,7 @@
 // cos x = (-1)^n sin(|x| - (n - 1/2) pi), with n the integer nearest to (|x| + pi/2) / pi
+//
+//   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.52e-4, beyond 10000 0.60 ulp in all
+//   double  HA  0.51 ulp   LA  3.4 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 3 ulp)
 #include "vecmath/trig/periodic.hpp"
 #include "vecmath/trig/quarter.hpp"
 
@@ -98,7 +101,7 @@ struct CosDoubleEP : CosDouble<CosDoubleEP> {
         horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19>(z);
     return orOne(turned, alternate(r + p * (z * r), whole));
   }
-  static F64 large(F64 x) { return F64{cosineBeyondReach(x[0]), cosineBeyondReach(x[1])}; }
+  static F64 large(F64 x) { return cosineByQuarters(x); }
 };
 
 }  // namespace

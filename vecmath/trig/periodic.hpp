@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "vecmath/dispatch.hpp"
-#include "vecmath/trig/circle.hpp"
+#include "vecmath/trig/turn.hpp"
 
 struct Periodic : Kernel {
   template <class T>
@@ -112,9 +112,7 @@ inline Turn<F64> reduceToCircle(F64 x) {
 // sin r for |r| <= pi/2, good for a float
 inline F64 sineForFloat(F64 r) {
   const F64 z = r * r;
-  return r +
-         (z *
-          horner<-0x1.55554bc836587p-3, 0x1.110ed3804ca96p-7, -0x1.9f6ffeea73463p-13, 0x1.5dbdf0e4c7deep-19>(
-              z)) *
-             r;
+  const F64 p =
+      horner<-0x1.55554bc836587p-3, 0x1.110ed3804ca96p-7, -0x1.9f6ffeea73463p-13, 0x1.5dbdf0e4c7deep-19>(z);
+  return r + (z * p) * r;
 }

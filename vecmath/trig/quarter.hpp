@@ -1,14 +1,12 @@
-// Sine and cosine of a single large double, for the kernels of lowest accuracy: their vector code stops at
-// 2^23 or 2^24, and what lies beyond is rare enough to be computed one by one.
+// Sine and cosine of large doubles for the kernels of lowest accuracy: the argument is reduced by quarters of
+// a turn and found again among 64 points of the circle.
 #pragma once
+#include "vecmath/trig/turn.hpp"
 
-// x = quarter * pi/2 + rest + restLow modulo 2 pi, with |rest| <= pi/4, for finite |x| >= 2^17.
-struct Quarter {
-  int quarter;
-  double rest, restLow;
-};
-Quarter reduceQuarter(double x);
+// x = point pi/2 + rest + restLow modulo 2 pi, with |rest| <= pi/4, for |x| >= 2^17. Every bit pattern is
+// accepted.
+Turn<F64> reduceQuarter(F64 x);
 
-double sineBeyondReach(double x);
-double cosineBeyondReach(double x);
-void sineCosineBeyondReach(double x, double& sine, double& cosine);
+F64 sineByQuarters(F64 x);
+F64 cosineByQuarters(F64 x);
+void sineAndCosineByQuarters(F64 x, F64& sine, F64& cosine);

@@ -1,4 +1,7 @@
 // sin x = (-1)^n sin(|x| - n pi), with n the integer nearest to |x| / pi
+//
+//   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
+//   double  HA  0.51 ulp   LA  3.4 ulp   EP  6.9e-9, beyond 2^24 0.51 ulp (EP 3 ulp)
 #include "vecmath/trig/periodic.hpp"
 #include "vecmath/trig/quarter.hpp"
 
@@ -87,7 +90,7 @@ struct SinDoubleEP : SinDouble<SinDoubleEP> {
         horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19>(z);
     return flipSign(alternate(r + (z * p) * r, whole), x);
   }
-  static F64 large(F64 x) { return F64{sineBeyondReach(x[0]), sineBeyondReach(x[1])}; }
+  static F64 large(F64 x) { return sineByQuarters(x); }
 };
 
 }  // namespace

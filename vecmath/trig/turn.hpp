@@ -8,8 +8,8 @@
 //
 // Every bit pattern is accepted; infinities and NaNs give numbers without meaning.
 #pragma once
-#include "common/simd.hpp"
 #include "tables/trig.hpp"
+#include "vecmath/shared/circle.hpp"
 
 template <class V>
 struct Turn {
@@ -23,14 +23,14 @@ struct TurnConstants;
 template <>
 struct TurnConstants<F32> {
   using Unsigned = U32;
-  static constexpr int digits = 23, points = 256;
+  static constexpr int digits = 23;
   static constexpr std::uint32_t shortened = 0xFFFFF000;
   static constexpr float twoPi = 0x1.921fb6p2f, twoPiHigh = 0x1.922p2f, twoPiLow = -0x1.2aeef4p-16f;
 };
 template <>
 struct TurnConstants<F64> {
   using Unsigned = U64;
-  static constexpr int digits = 52, points = 512;
+  static constexpr int digits = 52;
   static constexpr std::uint64_t shortened = 0xFFFFFFFFF8000000;
   static constexpr double twoPi = 0x1.921fb54442d18p2, twoPiHigh = 0x1.921fb54p2,
                           twoPiLow = 0x1.10b4611a62633p-28;
@@ -82,9 +82,9 @@ Turn<V> reduceTurn(V x) {
   using T = typename Lanes<V>::Element;
   using U = typename C::Unsigned;
   using Word = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
-  constexpr int digits = C::digits, word = 8 * sizeof(T);
+  constexpr int points = Circle<V>::points, digits = C::digits, word = 8 * sizeof(T);
   constexpr Word field = (Word(1) << digits) - 1;
-  constexpr T last = T(1) / (Word(1) << digits), shifter = T(1.5) / (last * C::points);
+  constexpr T last = T(1) / (Word(1) << digits), shifter = T(1.5) / (last * points);
   // Digits under the bits of a power of two, which is then subtracted, become the number they stand for.
   const auto number = [](U bits, T power) { return (V)(bits | std::bit_cast<Word>(power)); };
 
@@ -98,9 +98,9 @@ Turn<V> reduceTurn(V x) {
 
   const V sum = a + b, rest = c + (b + (a - sum));
   const V head = (V)((U)sum & C::shortened), tail = sum - head;
-  const V product = constant<C::twoPiHigh> * head;
-  const V error = (constant<C::twoPiHigh> * tail +
-                   head * constant<C::twoPiLow>)+(rest * constant<C::twoPi> + tail * constant<C::twoPiLow>);
+  const V &twoPi = constant<C::twoPi>, &twoPiHigh = constant<C::twoPiHigh>, &twoPiLow = constant<C::twoPiLow>;
+  const V product = twoPiHigh * head;
+  const V error = (twoPiHigh * tail + head * twoPiLow) + (rest * twoPi + tail * twoPiLow);
   const V angle = error + product;
-  return {(Integers<V>)nearest & (C::points - 1), angle, error + (product - angle)};
+  return {(Integers<V>)nearest & (points - 1), angle, error + (product - angle)};
 }

@@ -5,19 +5,25 @@
 // cos a is a power of two and a rest, so that the largest product is exact; the errors of the two largest
 // sums are carried along. A quarter turn further the same rows give the cosine.
 #pragma once
-#include "vecmath/trig/turn.hpp"
+#include <iterator>
+#include <type_traits>
+
+#include "common/simd.hpp"
+#include "tables/trig.hpp"
 
 template <class V>
-struct Circle;
+struct Circle;  // points at equal angles, the first at 0
 template <>
 struct Circle<F32> {
   static constexpr auto& rows = circleFloat;
+  static constexpr int points = std::size(rows);
   static F32 sineRest(F32 z) { return horner<-0x1.555556p-3f, 0x1.1110b8p-7f>(z); }  // (sin r - r) / r^3
   static F32 cosineRest(F32 z) { return horner<-0.5f, 0x1.5554f8p-5f>(z); }          // (cos r - 1) / r^2
 };
 template <>
 struct Circle<F64> {
   static constexpr auto& rows = circleDouble;
+  static constexpr int points = std::size(rows);
   static F64 sineRest(F64 z) { return horner<-0x1.5555555554448p-3, 0x1.1110fabb3551cp-7>(z); }
   static F64 cosineRest(F64 z) { return horner<-0.5, 0x1.5555555554ccfp-5, -0x1.6c16ab163b2d7p-10>(z); }
 };
@@ -26,7 +32,7 @@ struct Circle<F64> {
 // own, and a last digit can depend on it.
 enum class Sum { single, pair };
 
-// The sine of point * 2 pi / points + rest + restLow.
+// The sine and the cosine of point * 2 pi / points + rest + restLow.
 template <Sum order, class V>
 V sineNear(Integers<V> point, V rest, V restLow) {
   V row[4];
@@ -48,9 +54,8 @@ V sineNear(Integers<V> point, V rest, V restLow) {
   else
     return sum + (errorA + ((((low + turned * restLow) + slope * sineRest) + errorB) + high * cosineRest));
 }
-template <class V>
-constexpr int quarterTurn = TurnConstants<V>::points / 4;
 template <Sum order, class V>
 V cosineNear(Integers<V> point, V rest, V restLow) {
-  return sineNear<order>((point + quarterTurn<V>)&(TurnConstants<V>::points - 1), rest, restLow);
+  constexpr int points = Circle<V>::points;
+  return sineNear<order>((point + points / 4) & (points - 1), rest, restLow);
 }
