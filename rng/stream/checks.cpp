@@ -45,6 +45,8 @@ bool chunkFits(const StreamHeader* stream, std::uint32_t key, std::uint32_t size
       return size == 1328;
     case chunkBinomial:
       return size == 544;
+    case chunkHypergeometric:
+      return size == 600 || (size >= 48 && size % 8 == 0);
     case chunkSobolNumbers:
       return size == sobolNumbersBytes(dimension);
     case chunkSobolPoint:

@@ -100,17 +100,22 @@ std::int32_t __eboAddChunk(StreamHeader* stream, std::uint32_t key, const std::u
   return 0;
 }
 
+std::int32_t addChunk(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity,
+                      Buffer<char> data, std::uint32_t size) {
+  if (!data) return RngStatusNoMemory;
+  const std::int32_t status = __eboAddChunk(stream, key, identity, data.data(), size);
+  // The table may have had data under the identity already; then that is used, and this is not.
+  if (status == 0 && stream->chunks->data == data.data()) data.release();
+  return status;
+}
+
 std::int32_t addBuffer(StreamHeader* stream, StreamChunkKey key, std::int64_t bytes, bool isShared) {
   if (bytes > UINT32_MAX) return RngStatusNoMemory;
   Buffer<char> data(bytes);
-  if (!data) return RngStatusNoMemory;
-  std::memset(data.data(), 0, bytes);
+  if (data) std::memset(data.data(), 0, bytes);
   std::uint64_t identity[2] = {};
   if (isShared) __eboGenerateNewGlobalRODataTableEntryId(identity, data.data());
-  const std::int32_t status =
-      __eboAddChunk(stream, key, identity, data.data(), static_cast<std::uint32_t>(bytes));
-  if (status == 0) data.release();
-  return status;
+  return addChunk(stream, key, identity, std::move(data), static_cast<std::uint32_t>(bytes));
 }
 
 void* __eboSearchChunk(const StreamHeader* stream, std::uint32_t key) {
@@ -145,15 +150,18 @@ void __eboDeleteChunks(StreamHeader* stream) {
 
 std::int32_t __eboCopyChunks(StreamHeader* to, const StreamHeader* from) {
   for (const StreamChunk* chunk = from->chunks; chunk; chunk = chunk->next) {
-    const bool shared = isShared(*chunk);
-    Buffer<char> copy = shared ? Buffer<char>() : Buffer<char>(chunk->size);
-    if (copy) core::zyn_serv_memcpy_s(copy.data(), chunk->size, chunk->data, chunk->size);
-    void* const data = shared ? chunk->data : copy.data();
-    if ((!shared && !copy) || __eboAddChunk(to, chunk->key, chunk->identity, data, chunk->size) != 0) {
-      __eboDeleteChunks(to);
-      return RngStatusNoMemory;
+    std::int32_t status;
+    if (isShared(*chunk)) {
+      status = __eboAddChunk(to, chunk->key, chunk->identity, chunk->data, chunk->size);
+    } else {
+      Buffer<char> copy(chunk->size);
+      if (copy) core::zyn_serv_memcpy_s(copy.data(), chunk->size, chunk->data, chunk->size);
+      status = addChunk(to, chunk->key, chunk->identity, std::move(copy), chunk->size);
     }
-    copy.release();
+    if (status != 0) {
+      __eboDeleteChunks(to);
+      return status;
+    }
   }
   return 0;
 }

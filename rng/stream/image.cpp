@@ -107,12 +107,8 @@ std::int32_t readChunk(StreamHeader* stream, std::uint8_t layout, Read read, std
     return RngStatusCannotRead;
   if (!chunkFits(stream, key, size)) return badImage;
   Buffer<char> data(size);
-  if (!data) return RngStatusNoMemory;
-  if (!read(data.data(), size)) return RngStatusCannotRead;
-  const std::int32_t status = __eboAddChunk(stream, key, identity, data.data(), size);
-  // Data that a stream of this process shares already is used in place of the image's.
-  if (status == 0 && stream->chunks->data == data.data()) data.release();
-  return status;
+  if (data && !read(data.data(), size)) return RngStatusCannotRead;
+  return addChunk(stream, key, identity, std::move(data), size);
 }
 
 template <class Read>

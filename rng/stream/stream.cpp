@@ -45,6 +45,9 @@ std::int32_t __eboCopyStream(StreamHeader** copy, const StreamHeader* stream) {
 
 std::int32_t __eboCopyStreamState(StreamHeader* to, const StreamHeader* from) {
   if (to == from) return 0;
+  const BrngProperties &toRow = Generator(to->id).row(), &fromRow = Generator(from->id).row();
+  if (toRow.initStream != fromRow.initStream || toRow.stateSize != fromRow.stateSize)
+    return RngStatusBadGenerator;
   std::memcpy(static_cast<void*>(to + 1), from + 1, Generator(from->id).stateBytes());
   __eboDeleteChunks(to);
   return __eboCopyChunks(to, from);

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 
+#include "common/memory.hpp"
 #include "zyn_rng.h"
 
 static_assert(sizeof(StreamHeader) == 16);  // states count on it for their alignment
@@ -48,5 +49,8 @@ enum StreamChunkKey : std::uint32_t {
   chunkSobolPoint = 13
 };
 
+// As __eboAddChunk, for data that is freed when the stream does not take it.
+std::int32_t addChunk(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity,
+                      Buffer<char> data, std::uint32_t size);
 // Adds a buffer of zeros, whose data copies of the stream share if `isShared`.
 std::int32_t addBuffer(StreamHeader* stream, StreamChunkKey key, std::int64_t bytes, bool isShared = false);

@@ -124,6 +124,17 @@ TEST(Streams, Seeds) {
   }
 }
 
+TEST(Streams, StatesGoToStreamsOfTheSameFamilyOnly) {
+  const Stream stream(BrngMT2203 + 5, {3}), member(BrngMT2203), other(BrngMT19937), older(0),
+      newer(BrngMCG31M1, {9});
+  EXPECT_EQ(__eboCopyStreamState(other, stream), RngStatusBadGenerator);
+  EXPECT_EQ(other.words(9), Stream(BrngMT19937).words(9));
+  EXPECT_EQ(__eboCopyStreamState(member, stream), 0);
+  EXPECT_EQ(member.words(9), stream.words(9));
+  EXPECT_EQ(__eboCopyStreamState(older, newer), 0);
+  EXPECT_EQ(older.words(9), newer.words(9));
+}
+
 TEST(Streams, HardwareGenerator) {
   const Stream stream(BrngHardware);
   const Stream stubborn(BrngHardware, {0, 0xFFFFFFFF});
