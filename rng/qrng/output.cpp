@@ -1,8 +1,8 @@
 // The numbers of quasi-random sequences: the components of point after point, or one component of them.
 //
-// Many dimensions are taken 32 at a time through all points of a request, each block by itself, so that
-// blocks can run on several threads. With few dimensions, groups of points are formed at once: two whole
-// groups differ by the same sum of direction numbers everywhere.
+// With few dimensions, groups of points are formed at once: two whole groups differ by the same sum of
+// direction numbers everywhere. Large requests of many dimensions are shared by several threads, a block of
+// 32 components each.
 #include <bit>
 
 #include "common/core_library.hpp"

@@ -68,6 +68,10 @@ TEST(Registry, TakesFurtherGenerators) {
   const int id = __eboRegisterBrng(&own);
   EXPECT_EQ(id, 0x1100000);
   EXPECT_EQ(__eboGetNumRegBrngs(), 17);
+  // Programs read the registries themselves, too.
+  EXPECT_EQ(__RegBrngsNew[16].doubles, own.doubles);
+  EXPECT_EQ(__RegBrngs[276].initStream, __RegBrngsNew[4].initStream);
+  EXPECT_EQ(__RegBrngs[278].stateSize, 84288);
   EXPECT_EQ(Stream(id).doubles(3, 5, 6), (std::vector<double>{5, 5, 5}));
   EXPECT_EQ(Stream(Stream(id, {7})).words(2), Stream(BrngMCG31M1, {7}).words(2));
   EXPECT_EQ(__eboNewStreamEx(nullptr, id + 1, 0, nullptr), RngStatusBadGenerator);
