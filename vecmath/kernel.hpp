@@ -76,66 +76,78 @@ class Call {
   }
 
  private:
-  // The first `whole` elements are computed where they lie, in whole vectors. Strided ones and the odd
-  // ones at the end pass through buffers, a piece at a time.
-  //
-  // Never inlined, or arithmetic would move across the change of the control registers; what `eval`
-  // calls is always inlined, or every vector would pass through memory.
-  [[gnu::noinline, gnu::flatten]] void evaluate(int n, int whole) const {
-    constexpr int size = 64;
-    alignas(16) In arguments[A][size];
-    alignas(16) Out results[R][size];
-    const In* from[A];
-    Out* to[R];
-    for (int k = 0; k < A; ++k) from[k] = a[k].base;
-    for (int k = 0; k < R; ++k) to[k] = r[k].base;
-
-    for (int first = 0, count = whole;;) {
-      int i = 0;
-      // Two vectors abreast: most steps wait for the one before, and the other vector's fill the gaps.
-      for (; i + lanes < count; i += 2 * lanes) {
-        Vector v = take(from, i), w = take(from, i + lanes);
-        const auto flagged = eval(v), others = eval(w);
-        if (__builtin_expect(signs(flagged | others) != 0, 0)) {
-          finish(flagged, first + i, n, v);
-          finish(others, first + i + lanes, n, w);
-        }
-        put(v, to, i);
-        put(w, to, i + lanes);
-      }
-      if (i < count) {
-        Vector v = take(from, i);
-        const auto flagged = eval(v);
-        if (__builtin_expect(signs(flagged) != 0, 0)) finish(flagged, first + i, n, v);
-        put(v, to, i);
-      }
-      if (first >= whole) {
-        for (int k = 0; k < R; ++k)
-          for (int i = 0; i < count; ++i) r[k][first + i] = results[k][i];
-      }
-      first += count;
-      if (first >= n) return;
-      count = std::min(n - first, size);
-      for (int k = 0; k < A; ++k) {
-        for (int i = 0; i < count; i += lanes) fetch(a[k], first + i, n, &arguments[k][i]);
-        from[k] = arguments[k];
-      }
-      for (int k = 0; k < R; ++k) to[k] = results[k];
-    }
-  }
-
   struct Vector {
     typename S::Argument x[A];
     typename S::Result y[R];
   };
-  static Vector take(const In* const (&from)[A], int i) {
-    Vector v{};
-    for (int k = 0; k < A; ++k) load(from[k] + i, v.x[k]);
-    return v;
+  struct Piece {  // contiguous elements, the first of which is number `first` of the call
+    const In* from[A];
+    Out* to[R];
+    int first, count;
+
+    Vector take(int i) const {
+      Vector v{};
+      for (int k = 0; k < A; ++k) load(from[k] + i, v.x[k]);
+      return v;
+    }
+    void put(const Vector& v, int i) const {
+      for (int k = 0; k < R; ++k) store(to[k] + i, v.y[k]);
+    }
+  };
+
+  // The first `whole` elements are computed where they lie, in whole vectors. Strided ones and the odd
+  // ones at the end pass through buffers, a piece at a time.
+  //
+  // This function and the next are never inlined, or arithmetic would move across the change of the
+  // control registers; what `eval` calls is always inlined, or every vector would pass through memory.
+  [[gnu::noinline, gnu::flatten]] void evaluate(int n, int whole) const {
+    constexpr int size = 64, many = 32;
+    alignas(16) In arguments[A][size];
+    alignas(16) Out results[R][size];
+    Piece p;
+    for (int k = 0; k < A; ++k) p.from[k] = a[k].base;
+    for (int k = 0; k < R; ++k) p.to[k] = r[k].base;
+    for (p.first = 0, p.count = whole;;) {
+      for (int i = p.count > many ? evaluatePairs(n, p) : 0; i < p.count; i += lanes) {
+        Vector v = p.take(i);
+        const auto flagged = eval(v);
+        if (__builtin_expect(signs(flagged) != 0, 0)) finish(flagged, p.first + i, n, v);
+        p.put(v, i);
+      }
+      if (p.first >= whole) {
+        for (int k = 0; k < R; ++k)
+          for (int i = 0; i < p.count; ++i) r[k][p.first + i] = results[k][i];
+      }
+      p.first += p.count;
+      if (p.first >= n) return;
+      p.count = std::min(n - p.first, size);
+      for (int k = 0; k < A; ++k) {
+        for (int i = 0; i < p.count; i += lanes) fetch(a[k], p.first + i, n, &arguments[k][i]);
+        p.from[k] = arguments[k];
+      }
+      for (int k = 0; k < R; ++k) p.to[k] = results[k];
+    }
   }
-  static void put(const Vector& v, Out* const (&to)[R], int i) {
-    for (int k = 0; k < R; ++k) store(to[k] + i, v.y[k]);
+
+  // Two vectors abreast, because most steps wait for the one before and the other vector's fill the gaps.
+  // The registers do not hold all constants then, for which short calls would pay more than they gain.
+  // Returns how many elements are done; one vector may be left.
+  [[gnu::noinline, gnu::flatten]] int evaluatePairs(int n, const Piece& piece) const {
+    const Piece p = piece;  // its own, so that it stays in registers
+    int i = 0;
+    for (; i + lanes < p.count; i += 2 * lanes) {
+      Vector v = p.take(i), w = p.take(i + lanes);
+      const auto flagged = eval(v), others = eval(w);
+      if (__builtin_expect(signs(flagged | others) != 0, 0)) {
+        finish(flagged, p.first + i, n, v);
+        finish(others, p.first + i + lanes, n, w);
+      }
+      p.put(v, i);
+      p.put(w, i + lanes);
+    }
+    return i;
   }
+
   auto eval(Vector& v) const {
     const auto call = [&] { return S::call([this](auto&... p) { return kernel.eval(p...); }, v.x, v.y); };
     if constexpr (std::is_void_v<decltype(call())>) {
@@ -159,16 +171,24 @@ class Call {
     store(to, x);
   }
 
-  // The flagged lanes one by one, as far as they belong to elements. A reported element is stored first
-  // and read back after, so that an error callback can see and replace it. Kernels without a name never
-  // report.
-  void finish(NoLanes, int, int, Vector&) const {}
-  [[gnu::noinline, gnu::cold]] void finish(auto mask, int first, int n, Vector& v) const {
-    In x[A][lanes];
-    Out y[R][lanes];
-    for (int k = 0; k < A; ++k) store(x[k], v.x[k]);
-    for (int k = 0; k < R; ++k) store(y[k], v.y[k]);
-    for (unsigned flagged = signs(mask); flagged != 0; flagged &= flagged - 1) {
+  // The flagged lanes one by one, as far as they belong to elements. They are copied for it, so that the
+  // vector itself stays in registers.
+  [[gnu::always_inline]] void finish(auto mask, int first, int n, Vector& v) const {
+    if constexpr (!std::is_same_v<decltype(mask), NoLanes>) {
+      In x[A][lanes];
+      Out y[R][lanes];
+      for (int k = 0; k < A; ++k) store(x[k], v.x[k]);
+      for (int k = 0; k < R; ++k) store(y[k], v.y[k]);
+      finishLanes(signs(mask), first, n, x, y);
+      for (int k = 0; k < R; ++k) load(y[k], v.y[k]);
+    }
+  }
+
+  // A reported element is stored first and read back after, so that an error callback can see and replace
+  // it. Kernels without a name never report.
+  [[gnu::noinline, gnu::cold]] void finishLanes(unsigned flagged, int first, int n, const In (&x)[A][lanes],
+                                                Out (&y)[R][lanes]) const {
+    for (; flagged != 0; flagged &= flagged - 1) {
       const int lane = std::countr_zero(flagged), i = first + lane;
       if (i >= n) break;
       const Strided<const In> argument{&x[0][lane], lanes};
@@ -181,6 +201,5 @@ class Call {
         for (int k = 0; k < R; ++k) result[k] = r[k][i];
       }
     }
-    for (int k = 0; k < R; ++k) load(y[k], v.y[k]);
   }
 };
