@@ -268,6 +268,8 @@ double __ebodSqrt(double x);
 double __ebodLn(double x); /* of positive finite numbers; 0 counts as the smallest of them */
 float __ebosLn(float x);
 
+double __ebodLGamma(double x); /* ln |Gamma(x)| */
+
 /* The element of rank k, counted from 0; the array is reordered. */
 double __ebodQSortSelect(int64_t n, double* a, int64_t k);
 float __ebosQSortSelect(int64_t n, float* a, int64_t k);

@@ -60,6 +60,7 @@ class Real {
   // Correctly rounded, subnormal results included.
   double toDouble() const { return mpfr_get_d(v_, MPFR_RNDN); }
   float toFloat() const { return mpfr_get_flt(v_, MPFR_RNDN); }
+  long double toLongDouble() const { return mpfr_get_ld(v_, MPFR_RNDN); }
   template <class T>
   T to() const {
     if constexpr (std::is_same_v<T, float>)

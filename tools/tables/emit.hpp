@@ -8,11 +8,13 @@
 
 inline void print(double x) { std::printf("%a, ", x); }
 inline void print(float x) { std::printf("%af, ", x); }
+inline void print(long double x) { std::printf("%LaL, ", x); }
 inline void print(std::uint32_t x) { std::printf("0x%xu, ", x); }
 inline void print(std::uint64_t x) { std::printf("0x%lxu, ", x); }
 template <class T>
 constexpr const char* typeName = std::is_same_v<T, float>           ? "float"
                                  : std::is_same_v<T, double>        ? "double"
+                                 : std::is_same_v<T, long double>   ? "long double"
                                  : std::is_same_v<T, std::uint32_t> ? "std::uint32_t"
                                                                     : "std::uint64_t";
 

@@ -1,0 +1,85 @@
+// Tables of the logarithm in extended precision, and of the logarithm of the gamma function.
+#include <cmath>
+#include <vector>
+
+#include "tools/tables/emit.hpp"
+
+static Real lgamma(const Real& x) {
+  Real r;
+  int sign;
+  mpfr_lgamma(r.get(), &sign, x.get(), MPFR_RNDN);
+  return r;
+}
+
+// Writes the coefficients of the polynomial in (x - origin) / scale that meets lgamma at the Chebyshev points
+// of [low, high], as many as there are coefficients.
+template <int count>
+static void interpolate(const Real& low, const Real& high, const Real& origin, const Real& scale,
+                        long double* coefficients) {
+  std::vector<Real> x(count), difference(count), c(count);
+  for (int i = 0; i < count; ++i) {
+    const Real at = (low + high) / 2 + (high - low) / 2 * cos(Real::pi() * (2 * i + 1.0) / (2.0 * count));
+    x[i] = (at - origin) / scale;
+    difference[i] = lgamma(at);
+  }
+  for (int order = 1; order < count; ++order)
+    for (int i = count - 1; i >= order; --i)
+      difference[i] = (difference[i] - difference[i - 1]) / (x[i] - x[i - order]);
+  // c <- difference[i] + (t - x[i]) c, from the last one
+  for (int i = count - 1; i >= 0; --i) {
+    for (int k = count - 1; k > 0; --k) c[k] = c[k - 1] - x[i] * c[k];
+    c[0] = difference[i] - x[i] * c[0];
+  }
+  for (int k = 0; k < count; ++k) coefficients[k] = c[k].toLongDouble();
+}
+
+// Where lgamma is zero between two numbers at which its signs differ.
+static Real zero(Real low, Real high) {
+  const bool rises = lgamma(low) < 0;
+  for (int i = 0; i < 200; ++i) {
+    const Real middle = (low + high) / 2;
+    ((lgamma(middle) < 0) == rises ? low : high) = middle;
+  }
+  return low;
+}
+
+int main() {
+  head();
+  // A reciprocal of 1 + (k + 1/2)/256 with 11 fractional bits, and minus its logarithm, the first part with
+  // 40 bits
+  const auto reciprocal = [](int k) { return std::nearbyint(0x1p20 / (512 + 2 * k + 1)) / 2048; };
+  table<double, 1>("extLnReciprocals", 256, [&](int k, double(&r)[1]) { r[0] = reciprocal(k); });
+  table<double, 2>("extLnOfReciprocals", 256, [&](int k, double(&row)[2]) {
+    const Real l = -log(Real(reciprocal(k)));
+    row[0] = l.grid(39 - l.exponent()).toDouble();
+    row[1] = (l - row[0]).toDouble();
+  });
+
+  // From 4 to 512: polynomials in x / 2^e - 1 for 2^e <= x < 2^(e+1)
+  table<long double, 23>("lgammaOctaves", 7, [](int k, long double(&row)[23]) {
+    const Real low(std::ldexp(1, k + 2));
+    interpolate<23>(low, low * 2, low, low, row);
+  });
+
+  // Between -15 and -2 there are two zeros in each unit interval, one on either side of a minimum. Around
+  // each, up to an eighth of the way to the next pole, a polynomial in the distance from it.
+  std::vector<Real> zeros;
+  for (int i = 0; i < 13; ++i) {
+    const Real left(-i - 3), right(-i - 2), tiny = Real(1).times2(-60);
+    Real minimum = left + 0.5;  // close enough to it for lgamma to be negative
+    zeros.push_back(zero(left + tiny, minimum));
+    zeros.push_back(zero(minimum, right - tiny));
+  }
+  const auto width = [&](int k) {
+    const Real pole(-(k / 2) - 3 + k % 2);
+    return abs(zeros[k] - pole) / 8;
+  };
+  table<double, 2>("lgammaZeros", 26, [&](int k, double(&row)[2]) {  // where, and how far around
+    row[0] = zeros[k].toDouble();
+    row[1] = width(k).toDouble();
+  });
+  table<long double, 22>("lgammaAtZeros", 26, [&](int k, long double(&row)[22]) {
+    const Real centre(zeros[k].toDouble());
+    interpolate<22>(centre - width(k), centre + width(k), centre, Real(1), row);
+  });
+}
