@@ -270,6 +270,18 @@ float __ebosLn(float x);
 
 double __ebodLGamma(double x); /* ln |Gamma(x)| */
 
+/* The chi-square distribution with df degrees of freedom, its density, and its quantiles. */
+double __ebodChi2CDF(double df, double x);
+double __ebodChi2PDF(double df, double x);
+double __ebodChi2ICDF(double df, double p);
+
+/* Make a covariance matrix (p x p, full) fit for inversion, and invert it; both work on the triangle below the
+   diagonal, by columns. The first lifts the diagonal a little when an eigenvalue is next to zero. */
+int32_t __ebodTestCovRank(int64_t p, double* covariance);
+int32_t __ebosTestCovRank(int64_t p, float* covariance);
+int32_t __ebodInvCov(int64_t p, double* covariance);
+int32_t __ebosInvCov(int64_t p, float* covariance);
+
 /* The element of rank k, counted from 0; the array is reordered. */
 double __ebodQSortSelect(int64_t n, double* a, int64_t k);
 float __ebosQSortSelect(int64_t n, float* a, int64_t k);

@@ -1,0 +1,88 @@
+// Rank test and inverse of covariance matrices, in place, on the lower triangle by columns.
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+
+#include "common/memory.hpp"
+#include "stats/common/linear_algebra.hpp"
+#include "zyn_stats.h"
+
+namespace {
+
+template <class T>
+struct Limits;
+template <>
+struct Limits<double> {
+  static constexpr double tiny = std::bit_cast<double>(std::uint64_t{1000}), positive = 1e-15;
+};
+template <>
+struct Limits<float> {
+  static constexpr float tiny = std::bit_cast<float>(std::uint32_t{1000}), positive = 1e-6f;
+};
+
+template <class T>
+std::int32_t testRank(std::int64_t p, T* c) {
+  constexpr T tiny = Limits<T>::tiny;
+  if (p == 1) {
+    if (c[0] > 0) return SSStatusOk;
+    if (!(c[0] >= -tiny)) return SSStatusRankTooLow;
+    c[0] = tiny;
+    return SSStatusOk;
+  }
+  const Buffer<T> buffer(5 * p);
+  if (!buffer) return SSStatusNoMemory;
+  T *const eigenvalues = buffer.data(), *const diagonal = eigenvalues + p, *const work = diagonal + p;
+  for (std::int64_t j = 0; j < p; ++j) diagonal[j] = c[j + j * p];
+  const std::int64_t room = 3 * p;
+  std::int64_t info;
+  LinearAlgebra<T>::syev("N", "U", &p, c, &p, eigenvalues, work, &room,
+                         &info);  // leaves the lower triangle alone
+  if (info != 0) return SSStatusNoEigenvalues;
+  for (std::int64_t j = 0; j < p; ++j) c[j + j * p] = diagonal[j];
+  if (!(eigenvalues[0] <= Limits<T>::positive)) return SSStatusOk;
+  T* const end = eigenvalues + p;
+  const T* const usable = std::find_if(eigenvalues + 1, end, [=](T value) { return value >= tiny; });
+  if (usable == end) return SSStatusRankTooLow;
+  for (std::int64_t j = 0; j < p; ++j) c[j + j * p] += T(0.01) * *usable;
+  return SSStatusOk;
+}
+
+template <class T>
+void invert2(T* c) {
+  const T a = c[0], b = c[1], d = c[3], determinant = a * d - b * b;
+  c[0] = d / determinant;
+  c[1] = -b / determinant;
+  c[3] = a / determinant;
+}
+
+template <class T>
+void invert3(T* m) {
+  const T f = m[0], e = m[1], d = m[2], a = m[4], b = m[5], c = m[8];
+  const T minor = a * c - b * b, determinant = f * minor + ((2 * d * b + -(c * e)) * e + -(a * (d * d)));
+  m[0] = minor / determinant;
+  m[1] = (b * d - c * e) / determinant;
+  m[2] = (b * e - a * d) / determinant;
+  m[4] = (c * f - d * d) / determinant;
+  m[5] = (d * e - b * f) / determinant;
+  m[8] = (a * f - e * e) / determinant;
+}
+
+template <class T>
+std::int32_t invert(std::int64_t p, T* c) {
+  if (p == 1) c[0] = 1 / c[0];
+  if (p == 2) invert2(c);
+  if (p == 3) invert3(c);
+  if (p <= 3) return SSStatusOk;
+  std::int64_t info;
+  LinearAlgebra<T>::potrf("L", &p, c, &p, &info);
+  if (info != 0) return SSStatusNotPositive;
+  LinearAlgebra<T>::potri("L", &p, c, &p, &info);
+  return info == 0 ? SSStatusOk : SSStatusNotInvertible;
+}
+
+}  // namespace
+
+std::int32_t __ebodTestCovRank(std::int64_t p, double* covariance) { return testRank(p, covariance); }
+std::int32_t __ebosTestCovRank(std::int64_t p, float* covariance) { return testRank(p, covariance); }
+std::int32_t __ebodInvCov(std::int64_t p, double* covariance) { return invert(p, covariance); }
+std::int32_t __ebosInvCov(std::int64_t p, float* covariance) { return invert(p, covariance); }
