@@ -69,7 +69,11 @@ typedef struct StreamHeader {
   StreamChunk* chunks;
 } StreamHeader;
 
-/* Generators by id. Ids below 0x100000 are an older numbering of the first seven. */
+/* Generators by id. Ids below 0x100000 are an older numbering of the first seven.
+
+   Sobol and Niederreiter are quasi-random: their numbers are the components of points that fill the unit
+   cube evenly. Their seed is the number of dimensions, up to 40 and 318; further words bring the caller's own
+   data, see QrngParamsKind. Leapfrogging with 0x7FFFFFFF streams leaves component k alone. */
 enum BrngId {
   BrngMCG31M1 = 0x100000,
   BrngR250 = 0x200000,
@@ -87,6 +91,17 @@ enum BrngId {
   BrngHardware = 0xE00000,
   BrngARS5 = 0xF00000,
   BrngPhilox4x32x10 = 0x1000000
+};
+
+/* The caller's own data for a quasi-random generator: the number of dimensions, 1, one of these kinds, and
+   what it names. Bit i of a polynomial is the coefficient of x^i. Initial numbers stand in rows of one
+   length, which comes before them. A request that is too short, or wrong in itself, gets built-in data. */
+enum QrngParamsKind {
+  QRNG_KIND_POLYNOMIALS = 1,     /* Sobol: of dimensions 1, 2, ...; Niederreiter: of all dimensions */
+  QRNG_KIND_INITIAL_NUMBERS = 2, /* Sobol: of dimensions 1, 2, ... */
+  QRNG_KIND_POLYNOMIALS_AND_INITIAL = 3,
+  QRNG_KIND_DIRECTION_NUMBERS = 4, /* 32 for each dimension */
+  QRNG_KIND_POLYNOMIALS_AND_INITIAL_ALL = 11
 };
 
 typedef struct BrngProperties BrngProperties;

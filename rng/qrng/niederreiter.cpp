@@ -54,15 +54,11 @@ void makeNumbers(std::uint32_t polynomial, std::uint32_t* numbers) {
   }
 }
 
-// The caller's own data: the dimension, 1, a kind, and then a polynomial for every dimension or all
-// direction numbers. Anything else is a request for the built-in data.
-enum Kind { polynomials = 1, directionNumbers = 4 };
-
 bool isOwnData(Words seeds) {
   if (seeds.size() < 3 || static_cast<std::int32_t>(seeds[0]) <= 0 || seeds[1] != 1) return false;
   const std::uint64_t dimension = seeds[0];
-  if (seeds[2] == directionNumbers) return seeds.size() >= 32 * dimension + 3;
-  return seeds[2] == polynomials && seeds.size() >= dimension + 3 &&
+  if (seeds[2] == QRNG_KIND_DIRECTION_NUMBERS) return seeds.size() >= 32 * dimension + 3;
+  return seeds[2] == QRNG_KIND_POLYNOMIALS && seeds.size() >= dimension + 3 &&
          std::none_of(&seeds[3], &seeds[3] + dimension, [](std::uint32_t p) { return p < 2; });
 }
 
@@ -70,14 +66,15 @@ std::int32_t seed(StreamHeader* stream, Words seeds) {
   __eboDeleteChunksById(stream, chunkNiederreiter);
   const bool own = isOwnData(seeds);
   const std::int32_t dimension = own ? seeds[0] : builtInDimension(seeds, mostInside);
-  state<QrngState>(stream).dimension = dimension;
+  state<QrngState>(stream).dimension = 1;  // until there is memory for more
   if (dimension > mostInside) {
     const std::int32_t status = addBuffer(stream, chunkNiederreiter, 132 * std::int64_t{dimension});
     if (status != 0) return status;
   }
+  state<QrngState>(stream).dimension = dimension;
   const Sequence sequence = niederreiterSequence(stream);
   for (std::int32_t d = 0; d < dimension; ++d) {
-    if (own && seeds[2] == directionNumbers)
+    if (own && seeds[2] == QRNG_KIND_DIRECTION_NUMBERS)
       std::copy_n(&seeds[3 + 32 * std::int64_t{d}], 32, sequence.numbersOf(d));
     else
       makeNumbers(own ? seeds[3 + d] : irreducible[d], sequence.numbersOf(d));

@@ -69,11 +69,7 @@ void makeNumbers(std::uint32_t polynomial, const std::uint32_t* initial, std::ui
   for (int k = 0; k < 32; ++k) numbers[k] = m[k] << (31 - k);
 }
 
-// The caller's own data: the dimension, 1, a kind, and then what the kind names. Initial numbers stand in
-// rows of one length, which comes before them. Polynomials and initial numbers begin with dimension 1, unless
-// the kind has bit 8. Anything else is a request for the built-in data.
-enum Kind { polynomials = 1, initialNumbers = 2, both = 3, directionNumbers = 4, bothFromDimension0 = 11 };
-
+// The caller's own data, or what of it there is.
 struct Data {
   std::int32_t dimension, first = 0;  // first: the dimension that the caller's data begins with
   const std::uint32_t *directionNumbers = nullptr, *polynomials = nullptr, *initial = nullptr;
@@ -100,14 +96,14 @@ bool readOwnData(Words seeds, Data& data) {
     rest = rest.subspan(count);
     return true;
   };
-  if (kind == directionNumbers) return take(32 * std::uint64_t{seeds[0]}, data.directionNumbers);
-  if (kind != polynomials && kind != initialNumbers && kind != both && kind != bothFromDimension0)
-    return false;
-  if (kind < both && data.dimension > mostInside) return false;
-  data.first = kind == bothFromDimension0 ? 0 : 1;
+  if (kind == QRNG_KIND_DIRECTION_NUMBERS) return take(32 * std::uint64_t{seeds[0]}, data.directionNumbers);
+  const bool isAll = kind == QRNG_KIND_POLYNOMIALS_AND_INITIAL_ALL;
+  if (kind < QRNG_KIND_POLYNOMIALS || (kind > QRNG_KIND_POLYNOMIALS_AND_INITIAL && !isAll)) return false;
+  if (kind < QRNG_KIND_POLYNOMIALS_AND_INITIAL && data.dimension > mostInside) return false;
+  data.first = isAll ? 0 : 1;
   const std::uint64_t count = data.dimension - data.first;
-  if (kind & polynomials && !take(count, data.polynomials)) return false;
-  if (kind & initialNumbers) {
+  if (kind & QRNG_KIND_POLYNOMIALS && !take(count, data.polynomials)) return false;
+  if (kind & QRNG_KIND_INITIAL_NUMBERS) {
     if (rest.empty()) return false;
     data.length = rest[0];
     rest = rest.subspan(1);
@@ -126,12 +122,13 @@ std::int32_t seed(StreamHeader* stream, Words seeds) {
     data = {};
     data.dimension = builtInDimension(seeds, mostInside);
   }
-  state<QrngState>(stream).dimension = data.dimension;
+  state<QrngState>(stream).dimension = 1;  // until there is memory for more
   if (data.directionNumbers || (data.polynomials && data.initial)) {
     std::int32_t status = addBuffer(stream, chunkSobolNumbers, sobolNumbersBytes(data.dimension), true);
     if (status == 0) status = addBuffer(stream, chunkSobolPoint, 4 * std::int64_t{data.dimension}, false);
     if (status != 0) return status;
   }
+  state<QrngState>(stream).dimension = data.dimension;
   const Sequence sequence = sobolSequence(stream);
   for (std::int32_t d = 0; d < data.dimension; ++d) {
     if (data.directionNumbers)
