@@ -3,6 +3,8 @@
 // Each thread takes its share of the observations into a state of its own, the first one starting from the
 // results of earlier calls; the states are merged and the estimates computed from what is left. The caller's
 // arrays are written last of all, when nothing can fail any more.
+#include <cmath>
+
 #include "common/threading.hpp"
 #include "stats/basic/one_pass.hpp"
 #include "stats/basic/powers.hpp"
@@ -53,24 +55,33 @@ class Taking {
     const std::int64_t longest = n_ / threads_ + n_ % threads_;
     pieces_ =
         sizeof(T) == sizeof(float) && (longest > 1 << 20 || weightBefore + static_cast<T>(longest) > 1 << 24);
+    strips_ = matrix_ && threads_ > 1 && longest < p_ && !pieces_;
   }
 
   // A state for each thread, and as many again for the pieces.
   Threads<T> states() const {
-    return {pieces_ ? 2 * threads_ : threads_, p_, matrix_, matrix_ ? Deviations<T>::scratch(p_) : 0};
+    const std::int64_t count = pieces_ ? 2 * threads_ : threads_;
+    return {count, p_, !matrix_ ? 0 : strips_ ? 1 : count, matrix_ ? Deviations<T>::scratch(p_) : 0};
   }
 
   // The first state already holds what was known before, and holds everything afterwards.
   void run(const zyn_threading* services, const Threads<T>& states) const {
+    if (strips_) states.spreadFirst();
     runPerThread(services, threads_, [&](std::int64_t t) {
       const std::int64_t share = n_ / threads_, first = t * share,
                          end = t == threads_ - 1 ? n_ : first + share;
-      if (pieces_)
-        takePieces(first, end, states[t], states[threads_ + t], states.scratch(t));
-      else
-        fold_(x_, weights_, p_, first, end, states[t], states.scratch(t));
+      Running<T> state = states[t];
+      if (strips_) {
+        state.left = stripStart(t);
+        state.right = stripStart(t + 1);
+        fold_(x_, weights_, p_, 0, n_, state, states.scratch(t));
+      } else if (pieces_) {
+        takePieces(first, end, state, states[threads_ + t], states.scratch(t));
+      } else {
+        fold_(x_, weights_, p_, first, end, state, states.scratch(t));
+      }
     });
-    for (std::int64_t t = 1; t < threads_; ++t) merge(states[0], states[t], givenMean_);
+    for (std::int64_t t = 1; t < threads_ && !strips_; ++t) merge(states[0], states[t], givenMean_);
   }
 
  private:
@@ -83,6 +94,15 @@ class Taking {
   // The sums of floats stop growing after 2^24 terms, and lose digits long before. Many observations are
   // therefore taken into a fresh state, a piece at a time.
   bool pieces_;
+  // With more variables than observations the matrices are larger than the data. Then the threads share one:
+  // all of them go through all observations, and each adds to the products of its own columns.
+  bool strips_;
+
+  // Strips of about equal areas above the diagonal
+  std::int64_t stripStart(std::int64_t t) const {
+    const double column = p_ * std::sqrt(static_cast<double>(t) / threads_);
+    return t == threads_ ? Running<T>::room(p_) : Running<T>::room(static_cast<std::int64_t>(column));
+  }
 
   void takePieces(std::int64_t first, std::int64_t end, const Running<T>& state, const Running<T>& piece,
                   T* scratch) const {
@@ -142,7 +162,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
 // The sums take the place of a running state, and the estimates follow from it.
 template <class T>
 std::int32_t fromSums(SSTask& task, BasicRequest& request) {
-  const Threads<T> states(1, request.p, request.wantsMatrix(), 0);
+  const Threads<T> states(1, request.p, request.wantsMatrix() ? 1 : 0, 0);
   if (!states) return SSStatusNoMemory;
   const Running<T> all = states[0];
   const T count = static_cast<T>(request.n), *const weightSums = task.values<T>(SSParamWeightSums);

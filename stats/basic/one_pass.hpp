@@ -59,7 +59,7 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
   for (int i = 0; i < rows; ++i)
     for (int k = 0; k < count; ++k) {
       const V v = x(first + i, k), d = v - m[0][k], d2 = d * d;
-      if constexpr (products) deviations.store(j, i, k, d, c.k2[i]);
+      if constexpr (products) deviations.store(j + k * lanes<T>, i, d, c.k2[i]);
       V &s2 = m[4][k], &s3 = m[5][k], &s4 = m[6][k];
       if constexpr (level == levelAll) {
         s4 = ((d2 * d2 * c.c4[i] + s4) + s2 * d2 * c.k6[i]) + s3 * d * c.k4[i];
@@ -76,7 +76,7 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
 template <Level level, bool products, class T>
 void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t p, std::int64_t first,
                  std::int64_t end, const Running<T>& running, T* scratch) {
-  const Deviations<T> deviations(running, scratch);
+  const Deviations<T> deviations(running, p, scratch);
   Coefficients<T> c;
   while (weights && first < end && weights[first] == 0) ++first;
   for (; first < end; first += tile) {

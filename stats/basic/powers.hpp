@@ -14,7 +14,7 @@
 template <class T>
 void addSquareOfMean(const Running<T>& running, T factor) {
   const T *const m = running.moments[0], *const s = running.spare;
-  for (std::int64_t k = 0; k < running.size; ++k) {
+  for (std::int64_t k = running.left; k < running.right; ++k) {
     T* const column = running.products + k * running.size;
     const T scaled = factor * (m[k] - s[k]);
     for (std::int64_t j = 0; j <= k; ++j) column[j] += scaled * (m[j] - s[j]);
@@ -43,7 +43,7 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p
     running.weight() += static_cast<T>(end - first);
     running.squares() += static_cast<T>(end - first);
   }
-  const Deviations<T> deviations(running, scratch);
+  const Deviations<T> deviations(running, p, scratch);
   for (std::int64_t next; first < end; first = next) {
     next = std::min(first + tile, end);
     forStrips(x, p, [&](const auto& strip, std::int64_t j, auto count) {
@@ -54,7 +54,7 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p
         for (int k = 0; k < count; ++k) {
           const V v = strip(i, k), d = v - m[0][k];
           const T w = weights ? weights[i] : 1;
-          if constexpr (products) deviations.store(j, i - first, k, v - s[k], w);
+          if constexpr (products) deviations.store(j + k * lanes<T>, i - first, v - s[k], w);
           V power = v * w;
           for (int order = 1; order <= raw; ++order, power = power * v)
             if (order >= firstRaw) m[order - 1][k] += power;

@@ -1,11 +1,11 @@
 // Sums of products of deviations, for covariances: a tile of observations at a time.
 //
-// A fold leaves the deviations of the tile strip after strip, each with its observations one after another,
-// and beside them the same times a factor of the observation. Each pair of strips then adds
+// A fold leaves the deviations d of the tile strip after strip, each with its observations one after another,
+// and beside them the same times a factor f of the observation. Each pair of strips then adds
 //
-//   products(j, k) += (factor d(j)) d(k)
+//   products(j, k) += (f d(j)) d(k)
 //
-// observation after observation, with a block of the matrix in registers.
+// observation after observation, with a block of the matrix in registers. Wider vectors change no result.
 #pragma once
 #include "stats/basic/running.hpp"
 #include "stats/basic/source.hpp"
@@ -17,50 +17,61 @@ inline constexpr int tile = 64;
 template <class T>
 class Deviations {
  public:
-  static constexpr int strip = 2 * lanes<T>;
   static std::int64_t scratch(std::int64_t p) { return 2 * tile * Running<T>::room(p); }
 
-  Deviations(const Running<T>& running, T* scratch)
-      : running_(running), plain_(scratch), scaled_(scratch + tile * running.size) {}
+  Deviations(const Running<T> &running, std::int64_t p, T *scratch)
+      : running_(running), p_(p), plain_(scratch), scaled_(scratch + tile * running.size) {}
 
-  // Deviations of the variables from j on, of observation i of the tile.
-  void store(std::int64_t j, int i, int vector, Vector<T> deviation, T factor) const {
-    const std::int64_t place = tile * j + i * strip + vector * lanes<T>;
+  // Of observation i of the tile, for as many variables from j on as the vector has places.
+  void store(std::int64_t j, int i, Vector<T> deviation, T factor) const {
+    const std::int64_t place = tile * (j / strip * strip) + i * strip + j % strip;
     ::store(plain_ + place, deviation);
     ::store(scaled_ + place, deviation * factor);
   }
 
   void addProducts(int rows) const {
-    for (std::int64_t k = 0; k < running_.size; k += strip)
-      for (std::int64_t j = 0; j <= k; j += strip)
-        addBlock(rows, scaled_ + tile * j, plain_ + tile * k, running_.products + j + k * running_.size);
+    static const bool wide = __builtin_cpu_supports("avx2");
+    wide ? addWide(rows) : add<16>(rows);
   }
 
  private:
+  static constexpr int strip = Running<T>::width;
   const Running<T> running_;
+  const std::int64_t p_;
   T *const plain_, *const scaled_;
 
-  void addBlock(int rows, const T* scaled, const T* plain, T* products) const {
-    constexpr int columns = 4;  // as many sums as fit into the registers
-    for (int first = 0; first < strip; first += columns) {
-      Vector<T> sums[columns][2];
-      const auto at = [&](int k, int half) {
-        return products + (first + k) * running_.size + half * lanes<T>;
+  [[gnu::target("avx2")]] void addWide(int rows) const { add<32>(rows); }
+
+  template <int bytes>
+  [[gnu::always_inline]] void add(int rows) const {
+    for (std::int64_t k = running_.left; k < std::min(running_.right, p_); k += strip)
+      for (std::int64_t j = 0; j <= k; j += strip) addBlock<bytes>(rows, j, k);
+  }
+
+  // With vectors of that many bytes
+  template <int bytes>
+  [[gnu::always_inline]] void addBlock(int rows, std::int64_t j, std::int64_t k) const {
+    typedef T V __attribute__((vector_size(bytes)));
+    constexpr int lanes = bytes / sizeof(T), parts = strip / lanes,
+                  columns = 8 / parts;  // eight sums at a time
+    const T *const scaled = scaled_ + tile * j, *const plain = plain_ + tile * k;
+    for (int first = 0; first < strip && k + first < p_; first += columns) {
+      T *const products = running_.products + j + (k + first) * running_.size;
+      V sums[columns][parts];
+      const auto each = [&](auto use) {
+        for (int c = 0; c < columns; ++c)
+          for (int part = 0; part < parts; ++part)
+            use(sums[c][part], products + c * running_.size + part * lanes);
       };
-      for (int k = 0; k < columns; ++k)
-        for (int half = 0; half < 2; ++half) load(at(k, half), sums[k][half]);
+      each([](V &sum, const T *place) { std::memcpy(&sum, place, bytes); });
       for (int i = 0; i < rows; ++i) {
-        Vector<T> lower, upper;
-        load(scaled + i * strip, lower);
-        load(scaled + i * strip + lanes<T>, upper);
-        for (int k = 0; k < columns; ++k) {
-          const T d = plain[i * strip + first + k];
-          sums[k][0] += lower * d;
-          sums[k][1] += upper * d;
-        }
+        V d[parts];
+        for (int part = 0; part < parts; ++part)
+          std::memcpy(&d[part], scaled + i * strip + part * lanes, bytes);
+        for (int c = 0; c < columns; ++c)
+          for (int part = 0; part < parts; ++part) sums[c][part] += d[part] * plain[i * strip + first + c];
       }
-      for (int k = 0; k < columns; ++k)
-        for (int half = 0; half < 2; ++half) ::store(at(k, half), sums[k][half]);
+      each([](const V &sum, T *place) { std::memcpy(place, &sum, bytes); });
     }
   }
 };

@@ -18,13 +18,14 @@ struct Running {
   static std::int64_t room(std::int64_t p) { return (p + width - 1) / width * width; }
 
   std::int64_t size;  // room for p
-  T* weights;         // their sum, and the sum of their squares
-  T* moments[kinds];
-  T* spare;     // one more such array, for whoever needs it
-  T* products;  // null when no matrix is wanted
+  T *weights;         // their sum, and the sum of their squares
+  T *moments[kinds];
+  T *spare;                  // one more such array, for whoever needs it
+  T *products;               // null when no matrix is wanted
+  std::int64_t left, right;  // the columns of the products that are kept here
 
-  T& weight() const { return weights[0]; }
-  T& squares() const { return weights[1]; }
+  T &weight() const { return weights[0]; }
+  T &squares() const { return weights[1]; }
 
   // The moments of `count` vectors of variables from j on
   template <int count>
@@ -46,37 +47,41 @@ struct Running {
   }
 };
 
-// The states of several threads, all zero, with as much further room for each as asked for.
+// The states of several threads, all zero, with as much further room for each as asked for. There are as many
+// matrices of products as states, or a single one for all, or none.
 template <class T>
 class Threads {
  public:
-  Threads(std::int64_t count, std::int64_t p, bool products, std::int64_t scratch)
+  Threads(std::int64_t count, std::int64_t p, std::int64_t matrices, std::int64_t scratch)
       : count_(count),
         size_(Running<T>::room(p)),
-        products_(products ? size_ * size_ : 0),
-        step_((apart + arrays * size_ + products_ + scratch + apart - 1) / apart * apart),
-        memory_(count * step_) {
-    if (memory_) std::fill_n(memory_.data(), count * step_, T(0));
+        matrices_(matrices),
+        step_((head + arrays * size_ + scratch + apart - 1) / apart * apart),
+        memory_(count * step_ + matrices * size_ * size_) {
+    if (memory_) std::fill_n(memory_.data(), count * step_ + matrices * size_ * size_, T(0));
   }
   explicit operator bool() const { return static_cast<bool>(memory_); }
 
   std::int64_t count() const { return count_; }
   Running<T> operator[](std::int64_t thread) const {
-    T* const weights = memory_.data() + thread * step_;
-    T* const first = weights + apart;
-    Running<T> running{
-        size_, weights, {}, first + kinds * size_, products_ ? first + arrays * size_ : nullptr};
+    T *const weights = memory_.data() + thread * step_, *const first = weights + head;
+    T *const products = memory_.data() + count_ * step_ + (matrices_ > 1 ? thread * size_ * size_ : 0);
+    Running<T> running{size_, weights, {}, first + kinds * size_, matrices_ ? products : nullptr, 0, size_};
     for (int kind = 0; kind < kinds; ++kind) running.moments[kind] = first + kind * size_;
     return running;
   }
-  T* scratch(std::int64_t thread) const {
-    return memory_.data() + thread * step_ + apart + arrays * size_ + products_;
+  T *scratch(std::int64_t thread) const { return memory_.data() + thread * step_ + head + arrays * size_; }
+
+  // Lets all states begin as the first one does, but for the products.
+  void spreadFirst() const {
+    for (std::int64_t t = 1; t < count_; ++t)
+      std::copy_n(memory_.data(), head + arrays * size_, memory_.data() + t * step_);
   }
 
  private:
   static constexpr int arrays = kinds + 1;
-  static constexpr std::int64_t apart = 128 / sizeof(T);  // no two threads write to neighbouring lines
-  std::int64_t count_, size_, products_, step_;
+  static constexpr std::int64_t apart = 128 / sizeof(T), head = apart;  // no two threads write to one line
+  std::int64_t count_, size_, matrices_, step_;
   Buffer<T> memory_;
 };
 
@@ -89,12 +94,14 @@ class Threads {
 //
 // and the products of deviations go like S2. Given means are the same on both sides and stay.
 template <class T>
-void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
+void merge(const Running<T> &a, const Running<T> &b, bool givenMean) {
   const T wa = a.weight(), wb = b.weight();
   if (wb == 0) return;
   const T s = 1 / (wa + wb), g = wa * wb * s;
-  auto [meanA, raw2A, raw3A, raw4A, s2a, s3a, s4a] = a.moments;
-  auto [meanB, raw2B, raw3B, raw4B, s2b, s3b, s4b] = b.moments;
+  T *const meanA = a.moments[0], *const s2a = a.moments[4], *const s3a = a.moments[5],
+           *const s4a = a.moments[6];
+  const T *const meanB = b.moments[0], *const s2b = b.moments[4], *const s3b = b.moments[5],
+                 *const s4b = b.moments[6];
   if (a.products)
     for (std::int64_t k = 0; k < a.size; ++k) {
       T *const columnA = a.products + k * a.size, *const columnB = b.products + k * a.size;
@@ -103,18 +110,13 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
     }
   for (std::int64_t j = 0; j < a.size; ++j) {
     const T d = meanB[j] - meanA[j], r = s * d;
-    s4a[j] = ((((((wa - wb) * wa + wb * wb) * d * wb * r + wa * 6 * s2b[j]) * wa + wb * 6 * s2a[j] * wb) * r +
-               (wa * s3b[j] - wb * s3a[j]) * 4) *
-                  r +
-              s4a[j]) +
-             s4b[j];
-    s3a[j] =
-        ((s * s * wb * d * d * wa * (wa - wb) + (s2b[j] * wa - wb * s2a[j]) * s * 3) * d + s3a[j]) + s3b[j];
-    s2a[j] = (g * d * d + s2a[j]) + s2b[j];
-    if (!givenMean) meanA[j] = (wa * meanA[j] + wb * meanB[j]) * s;
-    raw2A[j] = (wa * raw2A[j] + wb * raw2B[j]) * s;
-    raw3A[j] = (wa * raw3A[j] + wb * raw3B[j]) * s;
-    raw4A[j] = (wa * raw4A[j] + wb * raw4B[j]) * s;
+    const T fourth = (((wa - wb) * wa + wb * wb) * d * wb * r + wa * 6 * s2b[j]) * wa + wb * 6 * s2a[j] * wb;
+    const T third = s * s * wb * d * d * wa * (wa - wb) + (s2b[j] * wa - wb * s2a[j]) * s * 3;
+    s4a[j] = (fourth * r + (wa * s3b[j] - wb * s3a[j]) * 4) * r + s4a[j] + s4b[j];
+    s3a[j] = third * d + s3a[j] + s3b[j];
+    s2a[j] = g * d * d + s2a[j] + s2b[j];
+    for (int kind = givenMean; kind < 4; ++kind)
+      a.moments[kind][j] = (wa * a.moments[kind][j] + wb * b.moments[kind][j]) * s;
   }
   a.weight() = wa + wb;
   a.squares() += b.squares();

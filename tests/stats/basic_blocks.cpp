@@ -216,14 +216,20 @@ TEST(StatsBlocks, Threads) {
       t[SSParamMean];
       t.array(SSParamCovariance, c.p * c.p);
       t.integer(SSParamCovarianceStorage) = SSMatrixFull;
-      t.basic(c.estimates, SSMethodOnePass);
+      std::vector<double>& weightSums = t.array(SSParamWeightSums, 2);
+      // The same observations twice, so that the second time continues.
+      const auto twice = [&](std::uint64_t method, const zyn_threading* threading) {
+        weightSums[0] = weightSums[1] = 0;
+        return t.basic(c.estimates, method, threading) + t.basic(c.estimates, method, threading);
+      };
+      twice(SSMethodOnePass, nullptr);
       const std::vector<double> mean = t[SSParamMean], covariance = t[SSParamCovariance];
       services::threads = c.offered;
       for (const zyn_threading* threading : {&services::parallel, &services::shuffled})
         for (const auto method : {SSMethodOnePass, SSMethodRawMoments}) {
           services::calls.clear();
-          ASSERT_EQ(t.basic(c.estimates, method, threading), 0);
-          ASSERT_EQ(services::calls.size(), 1u);
+          ASSERT_EQ(twice(method, threading), 0);
+          ASSERT_EQ(services::calls.size(), 2u);
           EXPECT_EQ(services::calls[0].threads, c.used) << c.p << " x " << c.n;
           EXPECT_LT(distance(t[SSParamMean], mean), 1e-13);
           EXPECT_LT(distance(t[SSParamCovariance], covariance), 1e-12)
