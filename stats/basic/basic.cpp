@@ -40,9 +40,9 @@ Fold<T>* chooseFold(const BasicRequest& r) {
 
 // The observations of one call, and how they are shared out.
 template <class T>
-class Taking {
+class Work {
  public:
-  Taking(const SSTask& task, const BasicRequest& request, std::int64_t available, T weightBefore)
+  Work(const SSTask& task, const BasicRequest& request, std::int64_t available, T weightBefore)
       : p_(request.p),
         n_(request.n),
         x_(task.values<const T>(SSParamObservations), p_, n_, request.rows),
@@ -50,8 +50,8 @@ class Taking {
         matrix_(request.wantsMatrix()),
         givenMean_(request.method == BasicMethod::givenMean),
         fold_(matrix_ ? chooseFold<T, true>(request) : chooseFold<T, false>(request)) {
-    const std::int64_t work = n_ * p_ * (matrix_ ? p_ : 1);
-    threads_ = std::max<std::int64_t>(1, std::min({available, work >> 13, n_ >> 4}));
+    const std::int64_t effort = n_ * p_ * (matrix_ ? p_ : 1);
+    threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, n_ >> 4}));
     const std::int64_t longest = n_ / threads_ + n_ % threads_;
     pieces_ =
         sizeof(T) == sizeof(float) && (longest > 1 << 20 || weightBefore + static_cast<T>(longest) > 1 << 24);
@@ -59,13 +59,13 @@ class Taking {
   }
 
   // A state for each thread, and as many again for the pieces.
-  Threads<T> states() const {
+  States<T> states() const {
     const std::int64_t count = pieces_ ? 2 * threads_ : threads_;
     return {count, p_, !matrix_ ? 0 : strips_ ? 1 : count, matrix_ ? Deviations<T>::scratch(p_) : 0};
   }
 
   // The first state already holds what was known before, and holds everything afterwards.
-  void run(const zyn_threading* services, const Threads<T>& states) const {
+  void run(const zyn_threading* services, const States<T>& states) const {
     if (strips_) states.spreadFirst();
     runPerThread(services, threads_, [&](std::int64_t t) {
       const std::int64_t share = n_ / threads_, first = t * share,
@@ -132,8 +132,8 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   if (request.method == BasicMethod::onePass && weightSums)
     if (const std::int32_t status = keepLowerCentralSums(task, request, continues)) return status;
 
-  const Taking<T> taking(task, request, threadCount(services), continues ? weightSums[0] : 0);
-  const Threads<T> states = taking.states();
+  const Work<T> work(task, request, threadCount(services), continues ? weightSums[0] : 0);
+  const States<T> states = work.states();
   const T* const given = request.method == BasicMethod::givenMean ? task.values<T>(SSParamMean) : nullptr;
   const bool givenBefore = given && task.givenMeanCount == request.p;
   if (given && !givenBefore) {
@@ -152,7 +152,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
     results.load(all);
     if (givenBefore && all.products) recentre(all, task.givenMean.data(), given, request.p);
   }
-  taking.run(services, states);
+  work.run(services, states);
   results.store(all);
   if (weightSums) std::copy_n(all.weights, 2, weightSums);
   if (given) std::copy_n(given, request.p, task.givenMean.data());
@@ -162,7 +162,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
 // The sums take the place of a running state, and the estimates follow from it.
 template <class T>
 std::int32_t fromSums(SSTask& task, BasicRequest& request) {
-  const Threads<T> states(1, request.p, request.wantsMatrix() ? 1 : 0, 0);
+  const States<T> states(1, request.p, request.wantsMatrix() ? 1 : 0, 0);
   if (!states) return SSStatusNoMemory;
   const Running<T> all = states[0];
   const T count = static_cast<T>(request.n), *const weightSums = task.values<T>(SSParamWeightSums);

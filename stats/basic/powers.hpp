@@ -34,8 +34,9 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p
   };
   while (weights && first < end && weights[first] == 0) ++first;
   if (products) {
-    for (std::int64_t j = 0; !central && first < end && j < p; ++j)
-      running.spare[j] = running.weight() > 0 ? running.moments[0][j] : x(j, first);
+    const bool begun = running.weight() > 0;
+    for (std::int64_t j = 0; !central && (begun || first < end) && j < p; ++j)
+      running.spare[j] = begun ? running.moments[0][j] : x(j, first);
     addSquareOfMean(running, running.weight());
   }
   if (running.weight() > 0) scaleRaw(running.weight());

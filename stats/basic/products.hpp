@@ -19,7 +19,7 @@ class Deviations {
  public:
   static std::int64_t scratch(std::int64_t p) { return 2 * tile * Running<T>::room(p); }
 
-  Deviations(const Running<T> &running, std::int64_t p, T *scratch)
+  Deviations(const Running<T>& running, std::int64_t p, T* scratch)
       : running_(running), p_(p), plain_(scratch), scaled_(scratch + tile * running.size) {}
 
   // Of observation i of the tile, for as many variables from j on as the vector has places.
@@ -56,14 +56,14 @@ class Deviations {
                   columns = 8 / parts;  // eight sums at a time
     const T *const scaled = scaled_ + tile * j, *const plain = plain_ + tile * k;
     for (int first = 0; first < strip && k + first < p_; first += columns) {
-      T *const products = running_.products + j + (k + first) * running_.size;
+      T* const products = running_.products + j + (k + first) * running_.size;
       V sums[columns][parts];
       const auto each = [&](auto use) {
         for (int c = 0; c < columns; ++c)
           for (int part = 0; part < parts; ++part)
             use(sums[c][part], products + c * running_.size + part * lanes);
       };
-      each([](V &sum, const T *place) { std::memcpy(&sum, place, bytes); });
+      each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
       for (int i = 0; i < rows; ++i) {
         V d[parts];
         for (int part = 0; part < parts; ++part)
@@ -71,7 +71,7 @@ class Deviations {
         for (int c = 0; c < columns; ++c)
           for (int part = 0; part < parts; ++part) sums[c][part] += d[part] * plain[i * strip + first + c];
       }
-      each([](const V &sum, T *place) { std::memcpy(place, &sum, bytes); });
+      each([](const V& sum, T* place) { std::memcpy(place, &sum, bytes); });
     }
   }
 };

@@ -18,14 +18,14 @@ struct Running {
   static std::int64_t room(std::int64_t p) { return (p + width - 1) / width * width; }
 
   std::int64_t size;  // room for p
-  T *weights;         // their sum, and the sum of their squares
-  T *moments[kinds];
-  T *spare;                  // one more such array, for whoever needs it
-  T *products;               // null when no matrix is wanted
+  T* weights;         // their sum, and the sum of their squares
+  T* moments[kinds];
+  T* spare;                  // one more such array, for whoever needs it
+  T* products;               // null when no matrix is wanted
   std::int64_t left, right;  // the columns of the products that are kept here
 
-  T &weight() const { return weights[0]; }
-  T &squares() const { return weights[1]; }
+  T& weight() const { return weights[0]; }
+  T& squares() const { return weights[1]; }
 
   // The moments of `count` vectors of variables from j on
   template <int count>
@@ -50,9 +50,9 @@ struct Running {
 // The states of several threads, all zero, with as much further room for each as asked for. There are as many
 // matrices of products as states, or a single one for all, or none.
 template <class T>
-class Threads {
+class States {
  public:
-  Threads(std::int64_t count, std::int64_t p, std::int64_t matrices, std::int64_t scratch)
+  States(std::int64_t count, std::int64_t p, std::int64_t matrices, std::int64_t scratch)
       : count_(count),
         size_(Running<T>::room(p)),
         matrices_(matrices),
@@ -65,12 +65,12 @@ class Threads {
   std::int64_t count() const { return count_; }
   Running<T> operator[](std::int64_t thread) const {
     T *const weights = memory_.data() + thread * step_, *const first = weights + head;
-    T *const products = memory_.data() + count_ * step_ + (matrices_ > 1 ? thread * size_ * size_ : 0);
+    T* const products = memory_.data() + count_ * step_ + (matrices_ > 1 ? thread * size_ * size_ : 0);
     Running<T> running{size_, weights, {}, first + kinds * size_, matrices_ ? products : nullptr, 0, size_};
     for (int kind = 0; kind < kinds; ++kind) running.moments[kind] = first + kind * size_;
     return running;
   }
-  T *scratch(std::int64_t thread) const { return memory_.data() + thread * step_ + head + arrays * size_; }
+  T* scratch(std::int64_t thread) const { return memory_.data() + thread * step_ + head + arrays * size_; }
 
   // Lets all states begin as the first one does, but for the products.
   void spreadFirst() const {
@@ -94,7 +94,7 @@ class Threads {
 //
 // and the products of deviations go like S2. Given means are the same on both sides and stay.
 template <class T>
-void merge(const Running<T> &a, const Running<T> &b, bool givenMean) {
+void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
   const T wa = a.weight(), wb = b.weight();
   if (wb == 0) return;
   const T s = 1 / (wa + wb), g = wa * wb * s;

@@ -12,9 +12,9 @@ template <class T>
 constexpr SSCompute* basic = sizeof(T) == sizeof(double) ? _ebodSSBasic : _ebosSSBasic;
 
 template <class T>
-class Deviations {
+class AbsoluteDeviations {
  public:
-  Deviations(const SSTask& task, const zyn_threading* services)
+  AbsoluteDeviations(const SSTask& task, const zyn_threading* services)
       : task_(task),
         services_(services),
         p_(*task.integers(SSParamDimension)),
@@ -101,7 +101,7 @@ std::int32_t absoluteDeviations(const SSTask* task, std::uint64_t estimates, std
   if (storage != SSStorageRows && storage != SSStorageColumns) return SSStatusBadStorage;
   if (!task->has(SSParamObservations)) return SSStatusNoObservations;
 
-  const Deviations<T> deviations(*task, services);
+  const AbsoluteDeviations<T> deviations(*task, services);
   std::int32_t first =
       SSStatusOk;  // the status of the medians, which don't keep the means from being computed
   if (estimates & SSEstimateMedianAbsoluteDeviation) {

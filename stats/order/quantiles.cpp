@@ -55,8 +55,8 @@ class Quantiles {
   T* const results_;
   std::int64_t orderCount_ = 0, p_, n_;
 
-  std::int64_t threads(const zyn_threading* services, std::int64_t scratch) const {
-    return sortingThreads(threadCount(services), p_, scratch * sizeof(T), std::int64_t{1} << 30);
+  std::int64_t threads(const zyn_threading* services, std::int64_t room) const {
+    return sortingThreads<T>(threadCount(services), p_, room, std::int64_t{1} << 30);
   }
 
   std::int32_t fromSorted(const Observations<const T>& x, const std::int64_t* variables, std::int64_t count,

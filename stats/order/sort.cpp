@@ -26,7 +26,7 @@ std::int32_t sort(const SSTask* task, std::uint64_t methods, const zyn_threading
   const Observations<const T> x(task->values<const T>(SSParamObservations), p, n, rows);
   const Observations<T> sorted(task->values<T>(SSParamSortedObservations), p, n, sortedRows);
   const std::int64_t available = threadCount(services), room = sortingScratch(sorted, n);
-  const std::int64_t threads = sortingThreads(available, p, room * sizeof(T), available << 30);
+  const std::int64_t threads = sortingThreads<T>(available, p, room, available << 30);
   const Buffer<T> scratch(threads * room);
   const Buffer<std::int64_t> variables(p);
   if (!scratch || !variables) return SSStatusNoMemory;

@@ -5,10 +5,10 @@
 #include "stats/common/observations.hpp"
 #include "stats/order/radix.hpp"
 
-// Not more threads than variables, nor than have room for their scratch, of that many bytes each.
-inline std::int64_t sortingThreads(std::int64_t available, std::int64_t p, std::int64_t bytes,
-                                   std::int64_t budget) {
-  return std::min({available, p, std::max<std::int64_t>(1, budget / bytes)});
+// Not more threads than variables, nor than have room for their scratch in `budget` bytes.
+template <class T>
+std::int64_t sortingThreads(std::int64_t available, std::int64_t p, std::int64_t room, std::int64_t budget) {
+  return std::min({available, p, std::max<std::int64_t>(1, budget / static_cast<int>(sizeof(T)) / room)});
 }
 
 // Room that sortVariable needs, in values.

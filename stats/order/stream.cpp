@@ -24,6 +24,8 @@ namespace {
 template <class T>
 Segment plan(std::int64_t variables, int k, T eps) {
   const T inverse = 1 / eps;
+  if (!(inverse < 0x1p62 / static_cast<double>(std::int64_t{1} << (k + 2))))
+    return {};  // nobody has the memory
   const auto bound = [&](int power) {
     return static_cast<std::int64_t>(static_cast<T>((std::int64_t{1} << power) - 1) * inverse);
   };

@@ -7,7 +7,7 @@ namespace {
 
 constexpr std::int64_t four = 4, odd = 0x40000;
 
-struct Bare {
+struct Bare {  // four variables
   SSTask* task = nullptr;
   double values[64] = {};
   Bare() { __ebodSSNewTask(&task, &four, nullptr, nullptr, nullptr, nullptr, nullptr, 1); }
@@ -136,6 +136,30 @@ TEST(StatsOrderStatus, WeightedMedian) {
   EXPECT_EQ(run(), -4023);
   t.give(SSParamQuantiles);
   EXPECT_EQ(run(), SSStatusBadObservationCount);
+}
+
+// More observations than there can be memory for: nothing is read or written.
+TEST(StatsOrderStatus, NoMemory) {
+  const std::int64_t rows = SSStorageRows, columns = SSStorageColumns, many = std::int64_t{1} << 61, one = 1;
+  for (const std::int64_t& sortedStorage : {rows, columns}) {
+    Bare t;
+    t.give(SSParamObservationCount, many);
+    t.give(SSParamObservationStorage, rows);
+    t.give(SSParamOrderStatisticsStorage, sortedStorage);
+    t.give(SSParamSortedObservationStorage, sortedStorage);
+    t.give(SSParamQuantileOrderCount, one);
+    for (const int id :
+         {SSParamQuantileOrders, SSParamQuantiles, SSParamOrderStatistics, SSParamWeights,
+          SSParamMedianAbsoluteDeviation, SSParamMeanAbsoluteDeviation, SSParamSortedObservations})
+      t.give(id);
+    EXPECT_EQ(__ebodSSEditTask(t.task, SSParamObservations, t.values + 32), 0);
+    EXPECT_EQ(_ebodSSQuantiles(t.task, SSEstimateQuantiles, 1, nullptr), SSStatusNoMemory);
+    EXPECT_EQ(_ebodSSQuantiles(t.task, SSEstimateOrderStatistics, 1, nullptr), SSStatusNoMemory);
+    EXPECT_EQ(_ebodSSSort(t.task, 0, SSMethodSort, nullptr), SSStatusNoMemory);
+    EXPECT_EQ(_ebodSSWMedian(t.task, 0, 0, nullptr), SSStatusNoMemory);
+    EXPECT_EQ(_ebodSSMAD(t.task, SSEstimateMedianAbsoluteDeviation, 1, nullptr), SSStatusNoMemory);
+    EXPECT_EQ(_ebodSSMAD(t.task, SSEstimateMeanAbsoluteDeviation, 1, nullptr), SSStatusNoMemory);
+  }
 }
 
 // No more threads than variables; tasks for the selected ones only.

@@ -169,6 +169,8 @@ TEST(StatsStream, RefusesInOrder) {
     values[3] = eps;
     expect(-4067);
   }
+  values[3] = 1e-300;
+  expect(SSStatusNoMemory);
   values[3] = 1;
   expect(0, read);
   __eboSSDeleteTask(&task);
