@@ -186,7 +186,7 @@ int32_t __eboSSDeleteTask(SSTask** task);
 /* ---- Estimates ---- */
 
 /* What a compute entry is asked for. Bits that an entry does not know are ignored. */
-enum SSEstimateMask {
+__extension__ enum SSEstimateMask { /* wider than an int */
   SSEstimateMean = 1 << 0,
   SSEstimateRawMoment2 = 1 << 1,
   SSEstimateRawMoment3 = 1 << 2,

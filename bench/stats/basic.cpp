@@ -64,19 +64,19 @@ void compareVariance(const char* type, SSCompute* basic, std::int64_t p, std::in
   }
 }
 
-// GSL computes a matrix pair by pair; a fiftieth of them is enough to see how long it takes.
+// GSL computes a matrix pair by pair; a few of them are enough to see how long it takes.
 template <class T>
 void compareCovariance(const char* type, SSCompute* basic, auto theirCovariance) {
-  constexpr std::int64_t p = 100, n = 100000;
+  constexpr std::int64_t p = 100, n = 100000, pairs = 20;
   Data<T> d(p, n);
   std::vector<Peer> peers;
 #ifdef HAVE_GSL
   peers = {{"GSL",
             [&] {
-              for (std::int64_t j = 0; j < p; ++j)
+              for (std::int64_t j = 0; j < pairs; ++j)
                 d.covariance[j] = theirCovariance(d.row(j), 1, d.row((j * 7 + 3) % p), 1, n);
             },
-            2 * p / (p * (p + 1.0))}};
+            2 * pairs / (p * (p + 1.0))}};
 #endif
   for (const auto& [name, method] :
        {std::pair{", one pass", SSMethodOnePass}, {", raw moments", SSMethodRawMoments}})

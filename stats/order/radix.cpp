@@ -11,11 +11,11 @@
 
 namespace {
 
-template <int digitBits, class T>
+template <int digitBits, class Count, class T>
 void sortByDigits(T* values, T* work, std::int64_t n) {
   constexpr int digits = (8 * sizeof(T) + digitBits - 1) / digitBits, buckets = 1 << digitBits;
-  std::int64_t places[digits][buckets];  // first how many keys have the digit, then where the next one goes
-  cacheAwareFill(std::int64_t{0}, places, digits * buckets);
+  Count places[digits][buckets];  // first how many keys have the digit, then where the next one goes
+  cacheAwareFill(Count{0}, places, digits * buckets);
   const auto digit = [](T key, int d) {
     return std::bit_cast<Key<T>>(key) >> (d * digitBits) & (buckets - 1);
   };
@@ -27,9 +27,9 @@ void sortByDigits(T* values, T* work, std::int64_t n) {
   const T any = values[0];
   T *from = values, *to = work;
   for (int d = 0; d < digits; ++d) {
-    if (places[d][digit(any, d)] == n) continue;
-    std::int64_t next = 0;
-    for (std::int64_t& place : places[d]) next += std::exchange(place, next);
+    if (places[d][digit(any, d)] == static_cast<Count>(n)) continue;
+    Count next = 0;
+    for (Count& place : places[d]) next += std::exchange(place, next);
     for (std::int64_t i = 0; i < n; ++i) to[places[d][digit(from[i], d)]++] = from[i];
     std::swap(from, to);
   }
@@ -46,9 +46,9 @@ std::int32_t sort(T* values, T* work, std::int64_t n) {
   if (n < few)
     std::sort(values, values + n, [](T a, T b) { return keyOf(a) < keyOf(b); });
   else if (n < several || n > cached)
-    sortByDigits<8>(values, work, n);
+    sortByDigits<8, std::uint64_t>(values, work, n);
   else
-    sortByDigits<11>(values, work, n);
+    sortByDigits<11, std::uint32_t>(values, work, n);
   return 0;
 }
 
