@@ -1,0 +1,208 @@
+#include <cmath>
+#include <limits>
+#include <random>
+
+#include "tests/support/accuracy.hpp"
+#include "zyn_vecmath.h"
+
+namespace {
+
+constexpr double infinity = std::numeric_limits<double>::infinity();
+constexpr double quietNaN = std::numeric_limits<double>::quiet_NaN();
+enum Status { none, outsideDomain, singularity, overflow, underflow };
+
+template <class T>
+using Function = void (*)(int, const T*, const T*, T*);
+
+Real power(const Real& x, const Real& y) { return Real::call(mpfr_pow, x, y); }
+
+// Bases over all exponents, a quarter of them close to 1, each with an exponent that puts the result
+// anywhere between 2^-reach and 2^reach.
+template <class T>
+struct Pairs {
+  std::vector<T> x, y;
+  Pairs(int count, double reach) {
+    std::mt19937_64 random(1);
+    std::uniform_real_distribution<double> unit(-1, 1);
+    constexpr int range = std::numeric_limits<T>::max_exponent - 3;
+    for (int i = 0; i < count / sweepDivisor; ++i) {
+      const double log =
+          i % 4 == 0 ? std::ldexp(unit(random), -static_cast<int>(random() % 20)) : unit(random) * range;
+      x.push_back(static_cast<T>(std::exp2(log)));
+      const double exact = std::log2(static_cast<double>(x.back()));
+      y.push_back(static_cast<T>(exact == 0 ? 1 : reach * unit(random) / exact));
+    }
+  }
+};
+template <class T>
+void expectAccuracy(Function<T> function, double reach, double bound) {
+  const Pairs<T> pairs(100000, reach);
+  EXPECT_TRUE(within(bound, worstError(function, pairs.x, pairs.y, power))) << "results to 2^" << reach;
+}
+
+template <class T>
+struct Case {
+  double x, y, result;
+  Status status = none;
+};
+template <class T>
+void expectCases(const char* name, Function<T> function, const std::vector<Case<T>>& cases) {
+  for (const auto& c : cases) {
+    const T x = static_cast<T>(c.x), y = static_cast<T>(c.y);
+    T r = 7;
+    _arqClearErrStatus();
+    function(1, &x, &y, &r);
+    const T expected = static_cast<T>(c.result);
+    EXPECT_TRUE(std::isnan(expected) ? std::isnan(r) : bits(r) == bits(expected))
+        << name << "(" << c.x << ", " << c.y << ") = " << r << ", expected " << expected;
+    EXPECT_EQ(_arqGetErrStatus(), c.status) << name << "(" << c.x << ", " << c.y << ")";
+  }
+}
+template <class T>
+const std::vector<Case<T>> generalRules = {
+    {quietNaN, 0, 1},
+    {1, quietNaN, 1},
+    {-1, quietNaN, quietNaN},
+    {quietNaN, 2, quietNaN},
+    {0.0, -3, infinity, outsideDomain},
+    {-0.0, -3, -infinity, outsideDomain},
+    {-0.0, -2, infinity, outsideDomain},
+    {-0.0, 3, -0.0},
+    {-0.0, 2, 0.0},
+    {-1, infinity, 1},
+    {-1, -infinity, 1},
+    {-1, 3, -1},
+    {-1, 0.5, quietNaN, outsideDomain},
+    {0.5, -infinity, infinity},
+    {0.5, infinity, 0},
+    {2, -infinity, 0},
+    {-2, infinity, infinity},
+    {-infinity, 3, -infinity},
+    {-infinity, -3, -0.0},
+    {-infinity, 0.5, infinity},
+    {-infinity, -0.5, 0},
+    {-2, 3, -8},
+    {-2, -1, -0.5},
+};
+template <class T>
+const std::vector<Case<T>> positiveRules = {
+    {0, 0, quietNaN},
+    {infinity, 0, quietNaN},
+    {1, infinity, quietNaN},
+    {1, quietNaN, quietNaN},
+    {quietNaN, 0, quietNaN},
+    {1, 5, 1},
+    {-1, 0, quietNaN, outsideDomain},
+    {-0.5, 2, quietNaN, outsideDomain},
+    {-infinity, 2, quietNaN, outsideDomain},
+    {0, -1, infinity},
+    {-0.0, -3, infinity},
+    {-0.0, 3, 0},
+    {0, quietNaN, quietNaN},
+    {-0.0, quietNaN, quietNaN, outsideDomain},
+    {infinity, -2, 0},
+    {infinity, 2, infinity},
+    {0.5, -infinity, infinity},
+    {2, -infinity, 0},
+    {2, quietNaN, quietNaN},
+};
+
+double fromBits(std::uint64_t b) { return std::bit_cast<double>(b); }
+double fromBits32(std::uint32_t b) { return std::bit_cast<float>(b); }
+
+}  // namespace
+
+TEST(Pow, Accuracy) {
+  expectAccuracy(_arqdPow, 100, 0.55);
+  expectAccuracy(_arqdPow, 1021, 0.95);  // the logarithm's error counts 1000 times there
+  expectAccuracy(_arqdPow_50, 1021, 1.3);
+  expectAccuracy(_arqsPow, 125, 0.85);
+  expectAccuracy(_arqsPow_21, 125, 3.2);
+}
+
+TEST(Pow, FastAccuracy) {
+  const Pairs<float> pairs(100000, 125);
+  std::vector<float> r(pairs.x.size());
+  _arqsPow_11(static_cast<int>(r.size()), pairs.x.data(), pairs.y.data(), r.data());
+  for (std::size_t i = 0; i < r.size(); ++i) {
+    const double exact = std::pow(static_cast<double>(pairs.x[i]), static_cast<double>(pairs.y[i]));
+    ASSERT_NEAR(r[i] / exact, 1, 0x1.8p-13) << pairs.x[i] << " " << pairs.y[i];
+  }
+  const Pairs<double> wide(100000, 1021);
+  std::vector<double> q(wide.x.size());
+  _arqdPow_26(static_cast<int>(q.size()), wide.x.data(), wide.y.data(), q.data());
+  for (std::size_t i = 0; i < q.size(); ++i)
+    ASSERT_NEAR(q[i] / std::pow(wide.x[i], wide.y[i]), 1, 0x1p-26) << wide.x[i] << " " << wide.y[i];
+}
+
+TEST(Pow, SpecialValues) {
+  for (const auto function : {_arqsPow, _arqsPow_21, _arqsPow_11}) {
+    expectCases("sPow", function, generalRules<float>);
+    expectCases<float>("sPow", function,
+                       {{-2, 8388609, -infinity, overflow},
+                        {-2, 16777216, infinity, overflow},
+                        {-std::numeric_limits<float>::max(), 3, -infinity, overflow},
+                        {0.5, 149, 0x1p-149},
+                        {0.5, 151, 0},
+                        {2, 151, infinity, overflow},
+                        {2, 127, 0x1p127}});
+  }
+  for (const auto function : {_arqdPow, _arqdPow_50, _arqdPow_26}) {
+    expectCases("dPow", function, generalRules<double>);
+    expectCases<double>("dPow", function,
+                        {{-1, 0x1p53 + 2, 1},
+                         {-2, 0x1p52 + 1, -infinity, overflow},
+                         {0x1p-1022, 2, 0},
+                         {0x1p-1023, 1 + 0x1p-52, fromBits(0x0007FFFFFFFFFE9E)},
+                         {-0x1p360, -3, -0.0},
+                         {-0x1p355, -3, -0x1p-1065}});
+  }
+  expectCases<double>(
+      "dPow HA", _arqdPow,
+      {{1 + 0x1p-52, 0x1p53, 7.389056098930649}, {1 - 0x1p-53, 0x1p53, 0.3678794411714423}, {2, 1e-30, 1}});
+}
+
+TEST(Powr, SpecialValues) {
+  for (const auto function : {_arqsPowr, _arqsPowr_21, _arqsPowr_11}) {
+    expectCases("sPowr", function, positiveRules<float>);
+    expectCases<float>("sPowr", function, {{std::numeric_limits<float>::max(), -2, 0, underflow}});
+  }
+  expectCases<float>("sPowr EP", _arqsPowr_11,
+                     {{0.5, 136, 0x1p-136}, {0.5, 137, 0x1p-137, underflow}, {2, 128, infinity, overflow}});
+  for (const auto function : {_arqdPowr, _arqdPowr_50, _arqdPowr_26}) {
+    expectCases("dPowr", function, positiveRules<double>);
+    expectCases<double>("dPowr", function,
+                        {{0x1p-1022, 2, 0, underflow},
+                         {0x1p-1074, 1, 0x1p-1074, underflow},
+                         {0x1p-1023, 1 + 0x1p-52, fromBits(0x0007FFFFFFFFFE9D)}});
+  }
+}
+
+// A subnormal base is a zero where the caller wants subnormals read as zeros.
+TEST(Powr, SubnormalBaseWhileFlushing) {
+  const unsigned mode = _arqSetMode(0x280000);
+  expectCases<double>("dPowr", _arqdPowr, {{1e-310, 0.5, 0}, {1e-310, -0.5, infinity}});
+  expectCases<float>("sPowr", _arqsPowr, {{1e-40, 0.5, 0}, {1e-40, -0.5, infinity, outsideDomain}});
+  _arqSetMode(0x140000);
+  _arqSetMode(mode);
+}
+
+// Last digits that are promised, for each of the vector paths.
+TEST(Pow, ListedResults) {
+  expectCases<float>("sPow EP", _arqsPow_11,
+                     {{2, 3, 8},
+                      {0.5, -3, 8},
+                      {4, 0.5, 2},
+                      {2, 0.5, fromBits32(0x3FB4FE07)},
+                      {10, 2, fromBits32(0x42C80476)},
+                      {3, 1, fromBits32(0x40400225)},
+                      {0x1p126, fromBits32(0x3F7FE529), fromBits32(0x7E770175)},
+                      {0x1p126, fromBits32(0xBF7FE529), fromBits32(0x0084A980)}});
+  expectCases<double>("dPow EP", _arqdPow_26,
+                      {{2, 10, 1024},
+                       {2, 3, fromBits(0x401FFFFFFC27DD9B)},
+                       {2, 0.5, fromBits(0x3FF6A09E63C75876)},
+                       {2, 1021.999, fromBits(0x7FCFFA52DBF1B9B8)},
+                       {0.5, 1021.999, fromBits(0x001002D7108F30E6)}});
+  expectCases<double>("dPow HA", _arqdPow, {{2, 999.9995117187499, 1.071146015634292e301}});
+}

@@ -1,0 +1,239 @@
+// x^y = e^(y ln x) for vectors of positive normal bases: five ways, from fast to exact. Each returns a mask
+// of the lanes it does not serve, which are all other bases and exponents and results near the limits.
+//
+//                                          in          ln x                       relative error
+//   powShort        float                  float       degree 7 or 8              2^-13 and y ln x / 2^24
+//   powPair         float                  float pairs 65 rows, degree 4          3 ulp
+//   powxPair        the same for Powx, with other roundings
+//   powByTables     float HA, double EP    double      513 rows, degree 3 or 4    2^-27
+//   powExtended     double HA, LA          pairs       1025 rows, degree 6        0.52 or 3 ulp
+#pragma once
+#include "common/simd.hpp"
+#include "tables/pow.hpp"
+
+namespace power {
+
+// ---- which lanes ------------------------------------------------------------------------------------
+
+constexpr int sign32 = 0x7FFFFFFF;
+constexpr std::int32_t infinity32 = 0x7F800000;
+
+// Float bases and exponents that no vector path serves; the largest float is one of them.
+inline I32 outside(F32 x, F32 y) {
+  return ((I32)x - std::int32_t(0x80800000) >= std::int32_t(0xFEFFFFFF)) | (((I32)y & sign32) >= infinity32);
+}
+// The same for double, by the upper words; exponents from 2^1017 on too.
+inline I32 outside(F64 x, F64 y) {
+  return ((I32)x + 0x00100000 < 0x00200000) | (((I32)y & sign32) >= infinity32);
+}
+inline I32 beyond(F32 x, std::int32_t bound) { return ((I32)x & sign32) > bound; }
+
+// ---- float ------------------------------------------------------------------------------------------
+
+constexpr float shifter32 = 0x1.8p23f;  // adding it leaves the nearest integer in the lowest bits
+
+// ln x by a polynomial on [2/3, 4/3), whose coefficients are given from the highest degree down.
+template <int degree>
+I32 powShort(F32 x, F32 y, const float (&coefficients)[degree], F32& r) {
+  constexpr std::int32_t twoThirds = 0x3F2AAAAB;
+  const I32 offset = (I32)x - twoThirds;
+  const F32 exponent = __builtin_convertvector(offset >> 23, F32);
+  const F32 f = (F32)((offset & 0x007FFFFF) + twoThirds) - 1.0f;
+  F32 q = coefficients[0] * f;
+#pragma GCC unroll 8
+  for (int i = 1; i < degree; ++i) q = (q + coefficients[i]) * f;
+  const F32 ln = ((f + q * f) + exponent * 1.42860677e-06f) + exponent * 0.693145752f;
+
+  const F32 t = ln * y, shifted = t * 1.44269502f + shifter32;
+  const F32 w = t - (shifted - shifter32) * 0.693147182f;
+  const F32 p = horner(w, 1.0f, 1.00011802f, 0.503705382f, 0.165419281f);
+  r = (F32)((I32)p + ((I32)shifted << 23));
+  return outside(x, y) | beyond(t, 0x42AE9A00);
+}
+inline constexpr float powCoefficients[] = {-0.151772052f, 0.169648811f, -0.164624572f, 0.198225036f,
+                                            -0.250046641f, 0.333365649f, -0.5f};
+inline constexpr float powxCoefficients[] = {0.167194545f,  -0.18974027f, 0.198618889f,
+                                             -0.249080881f, 0.333351225f, -0.5f};
+
+// A number of about 36 bits as a sum of two floats.
+struct Pair {
+  F32 high, low;
+};
+struct LnRow {  // ln of a reciprocal in two parts, and the reciprocal
+  F32 high, low, reciprocal;
+};
+inline LnRow lnRow(F32 x) {
+  // The nearest 1/64 of the significand, times the four numbers of a row.
+  const I32 place = ((((I32)x & 0x007F0000) + 0x00010000) >> 15) & ~3;
+  const auto row = [&](int lane) { return (F32)_mm_load_ps(lnPairs[0] + unsigned(place[lane])); };
+  const F32 a = row(0), b = row(1), c = row(2), d = row(3);
+  const F32 ab = __builtin_shuffle(a, b, I32{0, 4, 1, 5}), cd = __builtin_shuffle(c, d, I32{0, 4, 1, 5});
+  const F32 abUpper = __builtin_shuffle(a, b, I32{2, 6, 3, 7}),
+            cdUpper = __builtin_shuffle(c, d, I32{2, 6, 3, 7});
+  return {__builtin_shuffle(ab, cd, I32{0, 1, 4, 5}), __builtin_shuffle(ab, cd, I32{2, 3, 6, 7}),
+          __builtin_shuffle(abUpper, cdUpper, I32{0, 1, 4, 5})};
+}
+inline F32 lnTail(F32 u) { return horner(u, -0.5f, 0.333333343f, -0.25f) * (u * u); }  // ln(1 + u) - u
+// The product of a pair and a number; the upper part is exact.
+inline Pair multiply(Pair a, F32 y) {
+  const F32 sum = a.high + a.low, scaled = 4097.0f * sum, high = (sum + scaled) - scaled;
+  const F32 middle = (a.high - high) + a.low;
+  const F32 yScaled = 4097.0f * y, yHigh = yScaled - (yScaled - y), yLow = y - yHigh;
+  return {high * yHigh, (middle * yLow + high * yLow) + middle * yHigh};
+}
+inline F32 exp(Pair t) {
+  const F32 shifted = t.high * 1.44269502f + shifter32, whole = shifted - shifter32;
+  const F32 u = ((t.high - whole * 0.693145752f) - whole * 1.42860677e-06f) + t.low;
+  const F32 p = horner(u, 1.0f, 0.999999881f, 0.49999392f, 0.166674316f, 0.0418735221f, 0.00829171948f);
+  return (F32)((I32)p + ((I32)shifted << 23));
+}
+constexpr float ln2High = 0.693115234f, ln2Low = 3.19461833e-05f;
+constexpr std::int32_t pairLimit = 0x42819F00;  // 64.8; the results stay within 2^-93.5 and 2^93.5
+
+inline I32 powPair(F32 x, F32 y, F32& r) {
+  const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFFF00);
+  const F32 exponent = __builtin_convertvector(((I32)x >> 23) - 127, F32);
+  const LnRow row = lnRow(x);
+  const F32 uHigh = mHigh * row.reciprocal - 1.0f, uLow = row.reciprocal * (m - mHigh);
+  const F32 table = row.high + exponent * ln2High, sum = uHigh + table, high = sum + uLow;
+  const F32 low = ((uHigh - (sum - table)) + (lnTail(uHigh + uLow) + (row.low + exponent * ln2Low))) +
+                  (uLow - (high - sum));
+  const Pair product = multiply({high, low}, y);
+  const F32 t = product.low + product.high;
+  r = exp({t, (product.high - t) + product.low});
+  return outside(x, y) | beyond(t, pairLimit);
+}
+
+inline I32 powxPair(F32 x, F32 y, F32& r) {
+  const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFC000);
+  const F32 exponent = __builtin_convertvector(((I32)x >> 23) - 127, F32);
+  const LnRow row = lnRow(x);
+  const F32 uHigh = mHigh * row.reciprocal - 1.0f, uLow = (m - mHigh) * row.reciprocal;
+  // Near 1 the table's parts cancel, and the low part of u is large enough to join the high sum.
+  const I32 near1 = (I32)x + 0x407E0000 > 0x7FFC0000;
+  const F32 joins = (F32)((I32)uLow & near1), stays = (F32)((I32)uLow & ~near1);
+  const F32 high = ((row.high + uHigh) + exponent * ln2High) + joins;
+  const F32 low = (lnTail(uHigh + uLow) + (row.low + exponent * ln2Low)) + stays;
+  const Pair product = multiply({high, low}, y);
+  r = exp(product);
+  return outside(x, y) | beyond(product.high, pairLimit);
+}
+
+// ---- by two large tables, in double -----------------------------------------------------------------
+
+// The reduction of ln: x = 2^exponent * m * 1024 or, for the upper significands, half of that; m times the
+// integer r is close to 1.
+struct Reduced {
+  F32 r;           // 512 to 1024
+  I32 row, above;  // r - 512; whether r > 724, where the significand counts as 2m
+};
+inline Reduced reduce(F32 m) {
+  const F32 shifted = reciprocal(m) + shifter32, r = shifted - shifter32;
+  return {r, (I32)shifted - (0x4B400000 + 512), r > 724.0f};
+}
+template <int degree>
+F64 lnByTable(F64 u, F64 exponent, F64 table) {
+  F64 q = 0x1.55555555543c5p-2 + F64{};
+  if constexpr (degree == 4) q = -0x1.0000148058ee1p-2 * u + q;
+  q = q * u + -0x1.ffffffffff81fp-2;
+  return exponent * 0x1.62e42fefa39efp-1 + (table + (u + q * (u * u)));
+}
+// e^w, linear between the rows
+inline F64 expByTable(F64 w, const double (&powers)[2048]) {
+  constexpr double shifter = 0x1.8p52;
+  const F64 steps = w * 0x1.71547652b82fep+11, shifted = (steps - 0.5) + shifter;
+  const F64 rest = steps - (shifted - shifter);
+  const F64 power = lookup(powers, (I64)shifted & 2047),
+            value = power + power * (rest * 0x1.62f3904051fa1p-12);
+  return (F64)((I64)value + (I64)(((U64)shifted >> 11) << 52));
+}
+inline F64 widen(I32 x) { return (F64)_mm_cvtepi32_pd((__m128i)x); }
+inline I32 upperHalf(I32 x) { return __builtin_shuffle(x, I32{2, 3, 2, 3}); }
+
+inline I32 powByTables(F32 x, F32 y, F32& r) {
+  const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3A800000);  // the significand / 1024
+  const Reduced reduced = reduce(m);
+  const I32 exponent = ((I32)x >> 23) - 126 + reduced.above;
+  F64 product[2];
+  const auto half = [&](F64 m, F64 integer, F64 y, I32 exponent, int lane, F64& w) {
+    const F64 table = {lnOfReciprocal[unsigned(reduced.row[lane])],
+                       lnOfReciprocal[unsigned(reduced.row[lane + 1])]};
+    w = y * lnByTable<3>(m * integer - 1.0, widen(exponent), table);
+    return expByTable(w, exp2ScaledFloat);
+  };
+  const F64 low = half(widenLow(m), widenLow(reduced.r), widenLow(y), exponent, 0, product[0]);
+  const F64 high = half(widenHigh(m), widenHigh(reduced.r), widenHigh(y), upperHalf(exponent), 2, product[1]);
+  r = narrow(low, high);
+  const F32 upperWords = __builtin_shuffle((F32)product[0], (F32)product[1], I32{1, 3, 5, 7});
+  return outside(x, y) | beyond(upperWords, 0x4059FE36);  // above 150 ln 2
+}
+
+template <int degree>
+I64 powByTables(F64 x, F64 y, F64& r) {
+  const F64 m = (F64)(((I64)x & 0x000FFFFFFFFFFFFF) | 0x3F50000000000000);
+  const F32 narrowed = (F32)_mm_cvtpd_ps((__m128d)m);
+  const Reduced reduced = reduce(__builtin_shuffle(narrowed, I32{0, 1, 0, 1}));
+  const I32 exponent = __builtin_shuffle((I32)x >> 20, I32{1, 3, 1, 3}) - 1022 + reduced.above;
+  const F64 table = {lnOfReciprocal[unsigned(reduced.row[0])], lnOfReciprocal[unsigned(reduced.row[1])]};
+  const F64 w = lnByTable<degree>(m * widenLow(reduced.r) - 1.0, widen(exponent), table) * y;
+  r = expByTable(w, exp2Scaled);
+  return (I64)(outside(x, y) | (((I32)w & sign32) >= 0x4086232B));  // from 1022 ln 2 on
+}
+
+// ---- in pairs of doubles ----------------------------------------------------------------------------
+
+inline F64 upperPart(F64 x) { return (F64)((I64)x & std::int64_t(0xFFFFFFFFF8000000)); }  // 26 bits
+
+enum class Ending { exact, fast };
+constexpr std::int32_t powLimit = 0x408F3FFF, powxLimit = 0x408FEFFF;  // |y log2 x| below 1000 and 1022
+
+template <Ending ending, std::int32_t limit>
+I64 powExtended(F64 x, F64 y, F64& r) {
+  constexpr double target = 0x1.715474p0;  // 1 / ln 2 cut to 23 bits: a product with 26 bits is exact
+  // log2 x = exponent + log2(target / g) + log2(m g / target)
+  const I32 words = (I32)x;
+  const I64 row = (I64)((U64)(((words & 0x000FFE00) + 0x200) >> 10) >> 32);
+  const F64 exponent = widen(__builtin_shuffle((words - 0x3FE7FE00) >> 20, I32{1, 3, 1, 3}));
+
+  const F64 m = (F64)(((I64)x & 0x000FFFFFFFFFFFFF) | 0x3FF0000000000000), mHigh = upperPart(m);
+  const F64 g = lookup(reciprocal1024, row);
+  F64 tableHigh, tableLow;
+  lookup(log2Of1024, row, tableHigh, tableLow);
+
+  const F64 product = m * g, u = product - target;
+  const F64 uLow = (mHigh * g - product) + g * (m - mHigh);
+  const F64 a = exponent + tableHigh, sum = u + a, size = uLow + sum;
+  const F64 lows = (((a - sum) + u) + ((sum - size) + uLow)) + tableLow;
+  const F64 w = u + uLow;
+  const F64 q = w * horner(w, 0x1.9c3a6966457eep-24, -0x1.62e4346694107p-2, 0x1.47fd462b3b816p-3,
+                           -0x1.550472a8bb463p-4, 0x1.7a334ddfc9f86p-5, -0x1.b4ea0e9419f52p-6);
+  const F64 low = lows + q, log = size + low, logLow = low - (log - size);
+
+  // y log2 x, the upper part exact
+  const F64 logHigh = upperPart(log), logMiddle = log - logHigh, yHigh = upperPart(y), yMiddle = y - yHigh;
+  const F64 t = logHigh * yHigh;
+  const F64 tLow = ((logMiddle * yMiddle + yHigh * logMiddle) + logHigh * yMiddle) + logLow * y;
+
+  // 2^t = 2^whole 2^(j/128) 2^z
+  constexpr double shifter = 0x1.8p45;
+  const F64 shifted = t + shifter, z = (t - (shifted - shifter)) + tLow;
+  const I64 steps = (I64)shifted;
+  const F64 scale = (F64)((((steps << 45) + 0x3FF0000000000000) & std::int64_t(0xFFF0000000000000)));
+  F64 upper, lower;
+  lookup(exp2Double, steps & 127, upper, lower);
+  constexpr double e1 = 0x1.62e42fefa39efp-1, e2 = 0x1.ebfbdff82c58ep-3, e3 = 0x1.c6b08d704a0bfp-5,
+                   e4 = 0x1.3b2ab6fba4e77p-7, e5 = 0x1.5d87fe78a6731p-10;
+  if constexpr (ending == Ending::exact) {
+    const F64 z2 = z * z;
+    F64 v = ((z2 * z2) * (e5 * z + e4)) * upper + lower;
+    v = v + (z2 * (e3 * z + e2)) * upper;
+    v = v + (z * e1) * upper;
+    r = scale * (v + upper);
+  } else {
+    const F64 f = scale * upper;
+    r = f + (z * f) * horner(z, e1, e2, e3, e4, e5);
+  }
+  return (I64)(outside(x, y) | (((I32)t & sign32) >= limit));
+}
+
+}  // namespace power

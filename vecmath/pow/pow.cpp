@@ -1,0 +1,57 @@
+// Pow: x^y element by element, with the special values of the general power. HA 0.52 ulp in double and
+// 0.51 in float, LA about 3, EP 2^-26 in double and 2^-13 in float near 1.
+// Powr: the same for positive bases, where 0^0, inf^0 and 1^inf are undefined.
+#include "vecmath/dispatch.hpp"
+#include "vecmath/pow/cores.hpp"
+#include "vecmath/pow/special.hpp"
+
+namespace {
+
+template <class T, PowKind kind>
+struct Pow : Kernel {
+  static constexpr bool restricted = kind == PowKind::powr;
+  static constexpr auto name =
+      sizeof(T) == 4 ? (restricted ? "vsPowr" : "vsPow") : (restricted ? "vdPowr" : "vdPow");
+  static int special(T x, T y, T& r) { return powSpecial<kind>(x, y, r); }
+};
+
+template <PowKind kind>
+struct FloatLA : Pow<float, kind> {
+  static I32 eval(F32 x, F32 y, F32& r) { return power::powPair(x, y, r); }
+};
+template <PowKind kind>
+struct FloatHA : Pow<float, kind> {
+  static I32 eval(F32 x, F32 y, F32& r) { return power::powByTables(x, y, r); }
+};
+template <PowKind kind>
+struct FloatEP : Pow<float, kind> {
+  static I32 eval(F32 x, F32 y, F32& r) { return power::powShort(x, y, power::powCoefficients, r); }
+};
+
+template <PowKind kind>
+struct DoubleLA : Pow<double, kind> {
+  static I64 eval(F64 x, F64 y, F64& r) {
+    return power::powExtended<power::Ending::fast, power::powLimit>(x, y, r);
+  }
+};
+template <PowKind kind>
+struct DoubleHA : Pow<double, kind> {
+  static I64 eval(F64 x, F64 y, F64& r) {
+    return power::powExtended<power::Ending::exact, power::powLimit>(x, y, r);
+  }
+};
+template <PowKind kind>
+struct DoubleEP : Pow<double, kind> {
+  static I64 eval(F64 x, F64 y, F64& r) { return power::powByTables<4>(x, y, r); }
+};
+
+}  // namespace
+
+ARQ_EXPORT(s, Pow, FloatLA<PowKind::pow>, FloatHA<PowKind::pow>, FloatEP<PowKind::pow>, 21.355f, 22.357f,
+           9.863f)
+ARQ_EXPORT(d, Pow, DoubleLA<PowKind::pow>, DoubleHA<PowKind::pow>, DoubleEP<PowKind::pow>, 38.414f, 41.906f,
+           21.034f)
+ARQ_EXPORT(s, Powr, FloatLA<PowKind::powr>, FloatHA<PowKind::powr>, FloatEP<PowKind::powr>, 21.485f, 22.334f,
+           9.881f)
+ARQ_EXPORT(d, Powr, DoubleLA<PowKind::powr>, DoubleHA<PowKind::powr>, DoubleEP<PowKind::powr>, 40.808f,
+           42.545f, 21.919f)
