@@ -8,6 +8,8 @@
 //   powByTables     float HA, double EP    double      513 rows, degree 3 or 4    2^-27
 //   powExtended     double HA, LA          pairs       1025 rows, degree 6        0.52 or 3 ulp
 #pragma once
+#include <limits>
+
 #include "common/simd.hpp"
 #include "tables/pow.hpp"
 
@@ -15,18 +17,19 @@ namespace power {
 
 // ---- which lanes ------------------------------------------------------------------------------------
 
-constexpr int sign32 = 0x7FFFFFFF;
 constexpr std::int32_t infinity32 = 0x7F800000;
+inline I32 beyond(F32 x, std::int32_t bound) { return (I32)abs(x) > bound; }  // by the bits, so NaNs are
 
-// Float bases and exponents that no vector path serves; the largest float is one of them.
+// Bases and exponents that no vector path serves; the largest float is one of them, and for doubles
+// exponents from 2^1017 on.
 inline I32 outside(F32 x, F32 y) {
-  return ((I32)x - std::int32_t(0x80800000) >= std::int32_t(0xFEFFFFFF)) | (((I32)y & sign32) >= infinity32);
+  using Limits = std::numeric_limits<float>;
+  return outsidePositive(x, Limits::min(), Limits::max()) | beyond(y, infinity32 - 1);
 }
-// The same for double, by the upper words; exponents from 2^1017 on too.
-inline I32 outside(F64 x, F64 y) {
-  return ((I32)x + 0x00100000 < 0x00200000) | (((I32)y & sign32) >= infinity32);
+inline I64 outside(F64 x, F64 y) {
+  using Limits = std::numeric_limits<double>;
+  return outsidePositive(x, Limits::min(), Limits::infinity()) | (I64)beyond((F32)y, infinity32 - 1);
 }
-inline I32 beyond(F32 x, std::int32_t bound) { return ((I32)x & sign32) > bound; }
 
 // ---- float ------------------------------------------------------------------------------------------
 
@@ -36,7 +39,7 @@ constexpr float shifter32 = 0x1.8p23f;  // adding it leaves the nearest integer 
 template <int degree>
 I32 powShort(F32 x, F32 y, const float (&coefficients)[degree], F32& r) {
   constexpr std::int32_t twoThirds = 0x3F2AAAAB;
-  const I32 offset = (I32)x - twoThirds;
+  const I32 offset = (I32)((U32)x - twoThirds);
   const F32 exponent = __builtin_convertvector(offset >> 23, F32);
   const F32 f = (F32)((offset & 0x007FFFFF) + twoThirds) - 1.0f;
   F32 q = coefficients[0] * f;
@@ -47,7 +50,7 @@ I32 powShort(F32 x, F32 y, const float (&coefficients)[degree], F32& r) {
   const F32 t = ln * y, shifted = t * 1.44269502f + shifter32;
   const F32 w = t - (shifted - shifter32) * 0.693147182f;
   const F32 p = horner(w, 1.0f, 1.00011802f, 0.503705382f, 0.165419281f);
-  r = (F32)((I32)p + ((I32)shifted << 23));
+  r = (F32)((U32)p + ((U32)shifted << 23));
   return outside(x, y) | beyond(t, 0x42AE9A00);
 }
 inline constexpr float powCoefficients[] = {-0.151772052f, 0.169648811f, -0.164624572f, 0.198225036f,
@@ -85,7 +88,7 @@ inline F32 exp(Pair t) {
   const F32 shifted = t.high * 1.44269502f + shifter32, whole = shifted - shifter32;
   const F32 u = ((t.high - whole * 0.693145752f) - whole * 1.42860677e-06f) + t.low;
   const F32 p = horner(u, 1.0f, 0.999999881f, 0.49999392f, 0.166674316f, 0.0418735221f, 0.00829171948f);
-  return (F32)((I32)p + ((I32)shifted << 23));
+  return (F32)((U32)p + ((U32)shifted << 23));
 }
 constexpr float ln2High = 0.693115234f, ln2Low = 3.19461833e-05f;
 constexpr std::int32_t pairLimit = 0x42819F00;  // 64.8; the results stay within 2^-93.5 and 2^93.5
@@ -110,8 +113,8 @@ inline I32 powxPair(F32 x, F32 y, F32& r) {
   const LnRow row = lnRow(x);
   const F32 uHigh = mHigh * row.reciprocal - 1.0f, uLow = (m - mHigh) * row.reciprocal;
   // Near 1 the table's parts cancel, and the low part of u is large enough to join the high sum.
-  const I32 near1 = (I32)x + 0x407E0000 > 0x7FFC0000;
-  const F32 joins = (F32)((I32)uLow & near1), stays = (F32)((I32)uLow & ~near1);
+  const I32 near1 = (I32)((U32)x + 0x407E0000) > 0x7FFC0000;
+  const F32 joins = masked(near1, uLow), stays = masked(~near1, uLow);
   const F32 high = ((row.high + uHigh) + exponent * ln2High) + joins;
   const F32 low = (lnTail(uHigh + uLow) + (row.low + exponent * ln2Low)) + stays;
   const Pair product = multiply({high, low}, y);
@@ -129,7 +132,7 @@ struct Reduced {
 };
 inline Reduced reduce(F32 m) {
   const F32 shifted = reciprocal(m) + shifter32, r = shifted - shifter32;
-  return {r, (I32)shifted - (0x4B400000 + 512), r > 724.0f};
+  return {r, (I32)((U32)shifted - (0x4B400000 + 512)), r > 724.0f};
 }
 template <int degree>
 F64 lnByTable(F64 u, F64 exponent, F64 table) {
@@ -145,7 +148,7 @@ inline F64 expByTable(F64 w, const double (&powers)[2048]) {
   const F64 rest = steps - (shifted - shifter);
   const F64 power = lookup(powers, (I64)shifted & 2047),
             value = power + power * (rest * 0x1.62f3904051fa1p-12);
-  return (F64)((I64)value + (I64)(((U64)shifted >> 11) << 52));
+  return (F64)((U64)value + (((U64)shifted >> 11) << 52));
 }
 inline F64 widen(I32 x) { return (F64)_mm_cvtepi32_pd((__m128i)x); }
 inline I32 upperHalf(I32 x) { return __builtin_shuffle(x, I32{2, 3, 2, 3}); }
@@ -177,7 +180,7 @@ I64 powByTables(F64 x, F64 y, F64& r) {
   const F64 table = {lnOfReciprocal[unsigned(reduced.row[0])], lnOfReciprocal[unsigned(reduced.row[1])]};
   const F64 w = lnByTable<degree>(m * widenLow(reduced.r) - 1.0, widen(exponent), table) * y;
   r = expByTable(w, exp2Scaled);
-  return (I64)(outside(x, y) | (((I32)w & sign32) >= 0x4086232B));  // from 1022 ln 2 on
+  return outside(x, y) | (I64)beyond((F32)w, 0x4086232B - 1);  // from 1022 ln 2 on
 }
 
 // ---- in pairs of doubles ----------------------------------------------------------------------------
@@ -191,9 +194,8 @@ template <Ending ending, std::int32_t limit>
 I64 powExtended(F64 x, F64 y, F64& r) {
   constexpr double target = 0x1.715474p0;  // 1 / ln 2 cut to 23 bits: a product with 26 bits is exact
   // log2 x = exponent + log2(target / g) + log2(m g / target)
-  const I32 words = (I32)x;
-  const I64 row = (I64)((U64)(((words & 0x000FFE00) + 0x200) >> 10) >> 32);
-  const F64 exponent = widen(__builtin_shuffle((words - 0x3FE7FE00) >> 20, I32{1, 3, 1, 3}));
+  const I64 row = (I64)((U64)((((I32)x & 0x000FFE00) + 0x200) >> 10) >> 32);
+  const F64 exponent = widen(__builtin_shuffle((I32)((U32)x - 0x3FE7FE00) >> 20, I32{1, 3, 1, 3}));
 
   const F64 m = (F64)(((I64)x & 0x000FFFFFFFFFFFFF) | 0x3FF0000000000000), mHigh = upperPart(m);
   const F64 g = lookup(reciprocal1024, row);
@@ -218,7 +220,7 @@ I64 powExtended(F64 x, F64 y, F64& r) {
   constexpr double shifter = 0x1.8p45;
   const F64 shifted = t + shifter, z = (t - (shifted - shifter)) + tLow;
   const I64 steps = (I64)shifted;
-  const F64 scale = (F64)((((steps << 45) + 0x3FF0000000000000) & std::int64_t(0xFFF0000000000000)));
+  const F64 scale = (F64)((((U64)steps << 45) + 0x3FF0000000000000) & 0xFFF0000000000000);
   F64 upper, lower;
   lookup(exp2Double, steps & 127, upper, lower);
   constexpr double e1 = 0x1.62e42fefa39efp-1, e2 = 0x1.ebfbdff82c58ep-3, e3 = 0x1.c6b08d704a0bfp-5,
@@ -233,7 +235,7 @@ I64 powExtended(F64 x, F64 y, F64& r) {
     const F64 f = scale * upper;
     r = f + (z * f) * horner(z, e1, e2, e3, e4, e5);
   }
-  return (I64)(outside(x, y) | (((I32)t & sign32) >= limit));
+  return outside(x, y) | (I64)beyond((F32)t, limit - 1);
 }
 
 }  // namespace power
