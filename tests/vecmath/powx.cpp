@@ -1,3 +1,4 @@
+#include <cfenv>
 #include <cmath>
 #include <limits>
 #include <string>
@@ -149,6 +150,19 @@ TEST(Powx, SpecialValues) {
     EXPECT_EQ(reported, forms.slot == 1 ? "vdPowx" : "vdInv");
   }
   _arqSetErrorCallBack(before);
+}
+
+// The exponent is looked at before exceptions are masked, so that must not raise one.
+TEST(Powx, ExponentRaisesNothing) {
+  const auto expect = [](const auto& forms, auto one) {
+    auto r = one;
+    std::feclearexcept(FE_ALL_EXCEPT);
+    forms.unit(1, &one, std::numeric_limits<decltype(one)>::quiet_NaN(), &r);
+    EXPECT_FALSE(std::fetestexcept(FE_INVALID)) << "slot " << forms.slot;
+    EXPECT_EQ(r, 1);
+  };
+  for (const auto& forms : floatForms) expect(forms, 1.0f);
+  for (const auto& forms : doubleForms) expect(forms, 1.0);
 }
 
 TEST(Powx, ListedResults) {

@@ -1,6 +1,7 @@
 // Powx: a vector raised to one exponent. Exponents that need no logarithm are taken out first: small
 // integers are products, and roots and reciprocals have kernels of their own, which get the whole call.
 #include <algorithm>
+#include <bit>
 
 #include "vecmath/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
@@ -8,98 +9,53 @@
 
 // The two tables of a function that serves an exponent.
 template <class T>
-using Unit = DispatchRecord<void(int, const T*, T*)>;
-template <class T>
-using WithIncrements = DispatchRecord<void(int, const T*, int, T*, int)>;
-#define ROOT(function)                                              \
-  extern "C" {                                                      \
-  extern Unit<float> zyn_arq_kernel_s##function##_ttab;             \
-  extern WithIncrements<float> zyn_arq_kernel_s##function##I_ttab;  \
-  extern Unit<double> zyn_arq_kernel_d##function##_ttab;            \
-  extern WithIncrements<double> zyn_arq_kernel_d##function##I_ttab; \
-  }
-ROOT(Inv)
-ROOT(Sqrt)
-ROOT(InvSqrt)
-ROOT(Pow3o2)
-ROOT(Cbrt)
-ROOT(InvCbrt)
-ROOT(Pow2o3)
+struct Root {
+  const DispatchRecord<void(int, const T*, T*)>& unit;
+  const DispatchRecord<void(int, const T*, int, T*, int)>& strided;
+};
+#define ROOT_FOR(T, root, table)                                          \
+  extern "C" {                                                            \
+  extern DispatchRecord<void(int, const T*, T*)> table##_ttab;            \
+  extern DispatchRecord<void(int, const T*, int, T*, int)> table##I_ttab; \
+  }                                                                       \
+  template <>                                                             \
+  constexpr Root<T> root<T>{table##_ttab, table##I_ttab};
+#define ROOT(root, function)                        \
+  template <class T>                                \
+  constexpr Root<T> root = nullptr;                 \
+  ROOT_FOR(float, root, zyn_arq_kernel_s##function) \
+  ROOT_FOR(double, root, zyn_arq_kernel_d##function)
+ROOT(inverse, Inv)
+ROOT(squareRoot, Sqrt)
+ROOT(inverseSquareRoot, InvSqrt)
+ROOT(power3o2, Pow3o2)
+ROOT(cubeRoot, Cbrt)
+ROOT(inverseCubeRoot, InvCbrt)
+ROOT(power2o3, Pow2o3)
 #undef ROOT
+#undef ROOT_FOR
 
 namespace {
 
 enum Slot { LA, HA, EP };
 
-template <class T>
-struct Vectors {
-  int n;
-  Strided<const T> a;
-  Strided<T> r;
-  bool unit() const { return a.increment == 1 && r.increment == 1; }
-};
-
-template <class T>
-struct Function {
-  const Unit<T>& unit;
-  const WithIncrements<T>& strided;
-  void run(Slot slot, const Vectors<T>& v) const {
-    if (v.unit())
-      unit.slot[slot](v.n, v.a.base, v.r.base);
-    else
-      strided.slot[slot](v.n, v.a.base, v.a.increment, v.r.base, v.r.increment);
-  }
-};
-template <class T>
-struct Roots;
-#define ROOTS(T, type)                                                                                   \
-  template <>                                                                                            \
-  struct Roots<T> {                                                                                      \
-    static constexpr Function<T> inv{zyn_arq_kernel_##type##Inv_ttab, zyn_arq_kernel_##type##InvI_ttab}; \
-    static constexpr struct {                                                                            \
-      T exponent;                                                                                        \
-      bool everySlot;                                                                                    \
-      Function<T> function;                                                                              \
-    } rows[] = {                                                                                         \
-        {-1, true, inv},                                                                                 \
-        {T(0.5), true, {zyn_arq_kernel_##type##Sqrt_ttab, zyn_arq_kernel_##type##SqrtI_ttab}},           \
-        {T(-0.5), true, {zyn_arq_kernel_##type##InvSqrt_ttab, zyn_arq_kernel_##type##InvSqrtI_ttab}},    \
-        {T(1.5), true, {zyn_arq_kernel_##type##Pow3o2_ttab, zyn_arq_kernel_##type##Pow3o2I_ttab}},       \
-        {T(1) / 3, false, {zyn_arq_kernel_##type##Cbrt_ttab, zyn_arq_kernel_##type##CbrtI_ttab}},        \
-        {T(-1) / 3, false, {zyn_arq_kernel_##type##InvCbrt_ttab, zyn_arq_kernel_##type##InvCbrtI_ttab}}, \
-        {T(2) / 3, false, {zyn_arq_kernel_##type##Pow2o3_ttab, zyn_arq_kernel_##type##Pow2o3I_ttab}},    \
-    };                                                                                                   \
-  };
-ROOTS(float, s)
-ROOTS(double, d)
-#undef ROOTS
-
-template <class T>
-using VectorOf = std::conditional_t<sizeof(T) == 4, F32, F64>;
-
 // x^k as a chain of products, never reported
 template <class T, int k>
 struct Product : Kernel {
-  static void eval(VectorOf<T> x, VectorOf<T>& r) {
+  static void eval(Vector<T> x, Vector<T>& r) {
     r = x;
+#pragma GCC unroll 8
     for (int i = 1; i < k; ++i) r = r * x;
   }
 };
-template <class T, int k = 9>
-void multiply(int exponent, const Vectors<T>& v) {
-  if constexpr (k > 1) {
-    if (exponent != k) return multiply<T, k - 1>(exponent, v);
-    Call<Product<T, k>>{{}, {v.a}, {v.r}}.run(v.n);
-  }
-}
 
 template <class T, Slot slot>
 struct General : Kernel {
   static constexpr auto name = sizeof(T) == 4 ? "vsPowx" : "vdPowx";
-  VectorOf<T> exponent;
-  explicit General(T b) : exponent(VectorOf<T>{} + b) {}
+  Vector<T> exponent;
   int special(T x, T& r) const { return powSpecial<PowKind::powx>(x, exponent[0], r); }
-  auto eval(VectorOf<T> x, VectorOf<T>& r) const {
+  auto eval(Vector<T> x, Vector<T>& r) const {
+    constexpr auto ending = slot == HA ? power::Ending::exact : power::Ending::fast;
     if constexpr (sizeof(T) == 4)
       return slot == HA   ? power::powByTables(x, exponent, r)
              : slot == LA ? power::powxPair(x, exponent, r)
@@ -107,37 +63,93 @@ struct General : Kernel {
     else if constexpr (slot == EP)
       return power::powByTables<3>(x, exponent, r);
     else
-      return power::powExtended < slot == HA ? power::Ending::exact : power::Ending::fast,
-             power::powxLimit > (x, exponent, r);
+      return power::powExtended<ending, power::powxLimit>(x, exponent, r);
   }
 };
 
+// One call. The vectors come by value, in registers: a short call would wait for its own stores otherwise.
 template <class T, Slot slot>
-void powx(const Vectors<T>& v, T b) {
-  if (b == 0 || b == 1) {
-    for (int i = 0; i < v.n; ++i) v.r[i] = b == 0 ? T(1) : v.a[i];
-    return;
-  }
-  const int integer = b >= -4 && b <= 9 ? static_cast<int>(b) : 0;
-  if (integer == b && (integer == 2 || (slot != HA && integer > 0))) return multiply(integer, v);
-  if (integer == b && slot != HA && integer < -1) {
-    multiply(-integer, v);
-    // With a result increment of 0 there is one power to invert, not n.
-    const int n = v.r.increment == 0 ? std::min(v.n, 1) : v.n;
-    return Roots<T>::inv.run(slot, {n, {v.r.base, v.r.increment}, v.r});
-  }
-  for (const auto& root : Roots<T>::rows)
-    if (b == root.exponent && (root.everySlot || slot == EP)) return root.function.run(slot, v);
-  Call<General<T, slot>>{General<T, slot>(b), {v.a}, {v.r}}.run(v.n);
-}
-
-template <class T, Slot own>
 struct Powx {
-  static void unit(int n, const T* a, T b, T* r) { powx<T, own>({n, {a}, {r}}, b); }
-  template <auto& table, int slot>
+  // Exponents are told apart by their bits, since a comparison of numbers can raise exceptions, and the
+  // caller may not have masked them.
+  static constexpr auto key(T exponent) {
+    return std::bit_cast<std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>>(exponent);
+  }
+
+  static void run(int n, Strided<const T> a, T b, Strided<T> r) {
+    switch (key(b)) {
+      case key(0):
+      case key(-T(0)):
+        for (int i = 0; i < n; ++i) r[i] = 1;
+        return;
+      case key(1):
+        return product<1>(n, a, r);
+      case key(2):
+        return product<2>(n, a, r);
+      case key(-1):
+        return handOver(inverse<T>, n, a, r);
+      case key(0.5):
+        return handOver(squareRoot<T>, n, a, r);
+      case key(-0.5):
+        return handOver(inverseSquareRoot<T>, n, a, r);
+      case key(1.5):
+        return handOver(power3o2<T>, n, a, r);
+    }
+    if constexpr (slot != HA) switch (key(b)) {
+        case key(3):
+          return product<3>(n, a, r);
+        case key(4):
+          return product<4>(n, a, r);
+        case key(5):
+          return product<5>(n, a, r);
+        case key(6):
+          return product<6>(n, a, r);
+        case key(7):
+          return product<7>(n, a, r);
+        case key(8):
+          return product<8>(n, a, r);
+        case key(9):
+          return product<9>(n, a, r);
+        case key(-2):
+          return inverseProduct<2>(n, a, r);
+        case key(-3):
+          return inverseProduct<3>(n, a, r);
+        case key(-4):
+          return inverseProduct<4>(n, a, r);
+      }
+    if constexpr (slot == EP) switch (key(b)) {
+        case key(T(1) / 3):
+          return handOver(cubeRoot<T>, n, a, r);
+        case key(T(-1) / 3):
+          return handOver(inverseCubeRoot<T>, n, a, r);
+        case key(T(2) / 3):
+          return handOver(power2o3<T>, n, a, r);
+      }
+    Call<General<T, slot>>{{{}, broadcast(b)}, {a}, {r}}.run(n);
+  }
+
+  template <int k>
+  static void product(int n, Strided<const T> a, Strided<T> r) {
+    Call<Product<T, k>>{{}, {a}, {r}}.run(n);
+  }
+  template <int k>
+  static void inverseProduct(int n, Strided<const T> a, Strided<T> r) {
+    product<k>(n, a, r);
+    // With a result increment of 0 there is one power to invert, not n.
+    handOver(inverse<T>, r.increment == 0 ? std::min(n, 1) : n, {r.base, r.increment}, r);
+  }
+  static void handOver(const Root<T>& root, int n, Strided<const T> a, Strided<T> r) {
+    if (a.increment == 1 && r.increment == 1)
+      root.unit.slot[slot](n, a.base, r.base);
+    else
+      root.strided.slot[slot](n, a.base, a.increment, r.base, r.increment);
+  }
+
+  static void unit(int n, const T* a, T b, T* r) { run(n, {a}, b, {r}); }
+  template <auto& table, int own>
   static void strided(int n, const T* a, int inca, T b, T* r, int incr) {
-    if (inca == 1 && incr == 1) return table.slot[slot](n, a, b, r);
-    powx<T, own>({n, {a, inca}, {r, incr}}, b);
+    if (inca == 1 && incr == 1) return table.slot[own](n, a, b, r);
+    run(n, {a, inca}, b, {r, incr});
   }
 };
 
