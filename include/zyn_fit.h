@@ -44,6 +44,11 @@ enum DFStatus {
   DFStatusNotPeriodic = -1018, /* the first and the last value differ */
   DFStatusBadParam = -1019,
   DFStatusBadIndex = -1020,
+  DFStatusSiteNotFound = -1022,  /* a look-up away from all breakpoints */
+  DFStatusLookupOutputs = -1024, /* a look-up gives the value and nothing else */
+  DFStatusLookupValue = -1025,
+  DFStatusBadDataHint = -1026,
+  DFStatusBadResultHint = -1028,
   DFStatusBadUserFlag = -1036,
   DFStatusNoOutput = -1037,
   DFStatusSolverFailed = -1500
@@ -155,6 +160,90 @@ DFConstruct zyn_df_kernel_dDFHermiteCubicSpline1D, zyn_df_kernel_sDFHermiteCubic
 DFConstruct zyn_df_kernel_dDFBesselCubicSpline1D, zyn_df_kernel_sDFBesselCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFAkimaCubicSpline1D, zyn_df_kernel_sDFAkimaCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFHymanCubicSpline1D, zyn_df_kernel_sDFHymanCubicSpline1D;
+
+/* ---- Cell search ---- */
+
+/* The cell of a site is the number of breakpoints that do not exceed it: 0 left of the partition, nx right
+   of it. The last breakpoint itself belongs to cell nx-1. */
+
+enum DFSiteHint {
+  DFSitesUniform = 4, /* the first and the last of evenly spaced sites are given */
+  DFSitesSorted = 64  /* in ascending order */
+};
+
+/* A data hint is an array of five numbers or null. Element 1 tells its kind; for DFDataHintPeak, element 4 is
+   the cell around which the sites gather. */
+enum DFDataHint { DFDataHintNone = 0, DFDataHintPeak = 1 };
+
+/* The caller's own search. It writes a cell for each of the n sites, and whether that is final; otherwise the
+   library corrects it. A negative answer ends the search and is returned; DFSearchAllFinal makes all cells
+   final. library_params is null, but from an integration it points to an int32_t, 0 for left limits and 1
+   for right ones. */
+typedef int32_t dDFSearchCallback(const int64_t* n, const double* sites, int64_t* cells, int32_t* is_final,
+                                  void* params, void* library_params);
+typedef int32_t sDFSearchCallback(const int64_t* n, const float* sites, int64_t* cells, int32_t* is_final,
+                                  void* params, void* library_params);
+enum { DFSearchAllFinal = 1000 };
+
+/* cells holds 32-bit or 64-bit integers, by the task's int_width. The second argument is reserved. */
+int32_t zyn_df_kernel_dDFSearch1D(const DFTask* task, int64_t reserved, int64_t n, const double* sites,
+                                  int64_t site_hint, const double* data_hint, void* cells,
+                                  dDFSearchCallback* callback, void* params, const zyn_threading* threading);
+int32_t zyn_df_kernel_sDFSearch1D(const DFTask* task, int64_t reserved, int64_t n, const float* sites,
+                                  int64_t site_hint, const float* data_hint, void* cells,
+                                  sDFSearchCallback* callback, void* params, const zyn_threading* threading);
+
+/* The single methods, without a task. They differ in what `parameter` is:
+     Uniform, UniUserDef   cells per unit length; x holds the two ends
+     QuasiUniform          cells per unit length on average
+     Peak                  the cell around which the sites gather
+     Hybrid                the scale of the buckets, which a task makes
+   Sorted reads in `bound` the cell from which to search upwards, and leaves there the last one found. The
+   UserDef methods ask the callback. The names tell the width of the cells; 64Pack is for fewer than 2^31
+   breakpoints. The plain names write 32 bits when flags is 2, otherwise 64. */
+typedef struct DFBucket {
+  int64_t lower, upper; /* breakpoints between which the cells of a bucket lie */
+} DFBucket;
+
+#define DF_SEARCHER(Name, T, Callback, Bound, Cell)                                                      \
+  typedef int32_t Name(int64_t nx, const T* x, int64_t n, const T* sites, Bound* bound, T parameter,     \
+                       const void* reserved, int64_t bucket_count, const DFBucket* buckets, Cell* cells, \
+                       int32_t flags, Callback* callback, void* params, void* library_params,            \
+                       int32_t* is_final)
+DF_SEARCHER(dDFSearcher32, double, dDFSearchCallback, int32_t, int32_t);
+DF_SEARCHER(dDFSearcher64, double, dDFSearchCallback, int64_t, int64_t);
+DF_SEARCHER(dDFSearcher, double, dDFSearchCallback, int64_t, void);
+DF_SEARCHER(sDFSearcher32, float, sDFSearchCallback, int32_t, int32_t);
+DF_SEARCHER(sDFSearcher64, float, sDFSearchCallback, int64_t, int64_t);
+DF_SEARCHER(sDFSearcher, float, sDFSearchCallback, int64_t, void);
+#undef DF_SEARCHER
+
+dDFSearcher zyn_df_kernel_dDFUniformSearch1D, zyn_df_kernel_dDFQuasiUniformSearch1D,
+    zyn_df_kernel_dDFSortedSearch1D, zyn_df_kernel_dDFPeakSearch1D, zyn_df_kernel_dDFHybridSearch1D,
+    zyn_df_kernel_dDFUserDefSearch1D, zyn_df_kernel_dDFUniUserDefSearch1D;
+dDFSearcher32 zyn_df_kernel_dDFUniformSearch1D32, zyn_df_kernel_dDFQuasiUniformSearch1D32,
+    zyn_df_kernel_dDFSortedSearch1D32, zyn_df_kernel_dDFPeakSearch1D32, zyn_df_kernel_dDFHybridSearch1D32,
+    zyn_df_kernel_dDFUserDefSearch1D32, zyn_df_kernel_dDFUniUserDefSearch1D32;
+dDFSearcher64 zyn_df_kernel_dDFUniformSearch1D64, zyn_df_kernel_dDFQuasiUniformSearch1D64,
+    zyn_df_kernel_dDFSortedSearch1D64, zyn_df_kernel_dDFPeakSearch1D64, zyn_df_kernel_dDFHybridSearch1D64,
+    zyn_df_kernel_dDFUserDefSearch1D64, zyn_df_kernel_dDFUniUserDefSearch1D64;
+dDFSearcher64 zyn_df_kernel_dDFUniformSearch1D64Pack, zyn_df_kernel_dDFQuasiUniformSearch1D64Pack,
+    zyn_df_kernel_dDFSortedSearch1D64Pack, zyn_df_kernel_dDFPeakSearch1D64Pack,
+    zyn_df_kernel_dDFHybridSearch1D64Pack, zyn_df_kernel_dDFUserDefSearch1D64Pack,
+    zyn_df_kernel_dDFUniUserDefSearch1D64Pack;
+sDFSearcher zyn_df_kernel_sDFUniformSearch1D, zyn_df_kernel_sDFQuasiUniformSearch1D,
+    zyn_df_kernel_sDFSortedSearch1D, zyn_df_kernel_sDFPeakSearch1D, zyn_df_kernel_sDFHybridSearch1D,
+    zyn_df_kernel_sDFUserDefSearch1D, zyn_df_kernel_sDFUniUserDefSearch1D;
+sDFSearcher32 zyn_df_kernel_sDFUniformSearch1D32, zyn_df_kernel_sDFQuasiUniformSearch1D32,
+    zyn_df_kernel_sDFSortedSearch1D32, zyn_df_kernel_sDFPeakSearch1D32, zyn_df_kernel_sDFHybridSearch1D32,
+    zyn_df_kernel_sDFUserDefSearch1D32, zyn_df_kernel_sDFUniUserDefSearch1D32;
+sDFSearcher64 zyn_df_kernel_sDFUniformSearch1D64, zyn_df_kernel_sDFQuasiUniformSearch1D64,
+    zyn_df_kernel_sDFSortedSearch1D64, zyn_df_kernel_sDFPeakSearch1D64, zyn_df_kernel_sDFHybridSearch1D64,
+    zyn_df_kernel_sDFUserDefSearch1D64, zyn_df_kernel_sDFUniUserDefSearch1D64;
+sDFSearcher64 zyn_df_kernel_sDFUniformSearch1D64Pack, zyn_df_kernel_sDFQuasiUniformSearch1D64Pack,
+    zyn_df_kernel_sDFSortedSearch1D64Pack, zyn_df_kernel_sDFPeakSearch1D64Pack,
+    zyn_df_kernel_sDFHybridSearch1D64Pack, zyn_df_kernel_sDFUserDefSearch1D64Pack,
+    zyn_df_kernel_sDFUniUserDefSearch1D64Pack;
 
 #pragma GCC visibility pop
 #ifdef __cplusplus

@@ -9,17 +9,13 @@
 #include <cstdint>
 
 #include "common/memory.hpp"
-
-struct DFBucket {
-  std::int64_t lower, upper;  // breakpoints where the search may start and stop
-};
+#include "zyn_fit.h"
 
 // Within 0 .. count for every site, also a NaN; the table holds count + 1 entries.
 template <class T>
 std::int64_t bucketOf(T t, T x0, T scale, std::int64_t count) {
-  const T v = (t - x0) * scale;
-  if (!(v >= 0)) return 0;
-  return v >= static_cast<T>(count) ? count : static_cast<std::int64_t>(v);
+  const T v = (t - x0) * scale, end = static_cast<T>(count), atLeast0 = v > 0 ? v : 0;
+  return static_cast<std::int64_t>(atLeast0 < end ? atLeast0 : end);
 }
 
 inline std::int64_t bucketCount(std::int64_t nx) { return std::clamp<std::int64_t>(nx / 16, 16, 1024); }

@@ -18,12 +18,14 @@ struct FitCalls<double> {
   static constexpr auto newTask = zyn_df_kernel_dNewTask1D;
   static constexpr auto editSpline = zyn_df_kernel_dEditPPSpline1D;
   static constexpr auto editSlot = zyn_df_kernel_dEditIdxPtr;
+  static constexpr auto search = zyn_df_kernel_dDFSearch1D;
 };
 template <>
 struct FitCalls<float> {
   static constexpr auto newTask = zyn_df_kernel_sNewTask1D;
   static constexpr auto editSpline = zyn_df_kernel_sEditPPSpline1D;
   static constexpr auto editSlot = zyn_df_kernel_sEditIdxPtr;
+  static constexpr auto search = zyn_df_kernel_sDFSearch1D;
 };
 
 struct SplineKind {

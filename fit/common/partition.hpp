@@ -1,0 +1,45 @@
+// The breakpoints of a task and the sites of a call, listed or evenly spaced.
+#pragma once
+#include "fit/task/task.hpp"
+
+template <class T>
+struct Partition {
+  explicit Partition(const DFTask& task)
+      : x(static_cast<const T*>(task.x)),
+        nx(task.nx),
+        uniform(task.x_hint & DFPartitionUniform),
+        first(x[0]),
+        last(x[uniform ? 1 : nx - 1]),
+        step(uniform ? (last - first) / static_cast<T>(nx - 1) : 0) {}
+
+  // On a uniform partition the last one may differ from `last` by a rounding.
+  T operator[](std::int64_t k) const { return uniform ? static_cast<T>(k) * step + first : x[k]; }
+
+  const T* x;
+  std::int64_t nx;
+  bool uniform;
+  T first, last;
+  T step;  // 0 unless uniform
+};
+
+template <class T>
+class Sites {
+ public:
+  // `given` holds `count` sites, or the first and the last of evenly spaced ones.
+  Sites(const T* given, std::int64_t count, bool even) : given_(given), even_(even && count > 0) {
+    if (even_) first_ = given[0];
+    if (even_ && count > 1) step_ = (given[1] - given[0]) / static_cast<T>(count - 1);
+  }
+  // Sites begin .. begin + count - 1, formed in `room` where they are not listed.
+  const T* at(std::int64_t begin, std::int64_t count, T* room) const {
+    if (!even_) return given_ + begin;
+    for (std::int64_t i = 0; i < count; ++i) room[i] = static_cast<T>(begin + i) * step_ + first_;
+    return room;
+  }
+  bool ascending() const { return even_ && step_ >= 0; }  // as far as is known
+
+ private:
+  const T* given_;
+  bool even_;
+  T first_ = 0, step_ = 0;
+};
