@@ -24,8 +24,9 @@ namespace {
 template <class T>
 Segment plan(std::int64_t variables, int k, T eps) {
   const T inverse = 1 / eps;
-  if (!(inverse < 0x1p62 / static_cast<double>(std::int64_t{1} << (k + 2))))
-    return {};  // nobody has the memory
+  // Nobody has as many values, nor the memory for their summaries, whose size would overflow.
+  if (!(inverse * static_cast<T>(variables) < 0x1p62 / static_cast<double>(std::int64_t{1} << (k + 2))))
+    return {};
   const auto bound = [&](int power) {
     return static_cast<std::int64_t>(static_cast<T>((std::int64_t{1} << power) - 1) * inverse);
   };

@@ -1,5 +1,7 @@
 // Quantiles of weighted observations, one order for all variables: where the sum of the weights of the sorted
 // values reaches the order's part of the whole, between two values in proportion.
+#include <cmath>
+
 #include "stats/common/observations.hpp"
 #include "stats/util/sort.hpp"
 
@@ -29,7 +31,8 @@ T weightedQuantile(const Weighted<T>* x, std::int64_t n, T order, T whole) {
     if (n % 2 == 1 && before == (whole - x[l].weight) * order) return x[l].value;
     std::int64_t m = l - 1;
     while (m > 0 && !(x[m].weight > 0)) --m;
-    return x[m].value + (target - before) / (sum - before) * (x[l].value - x[m].value);
+    const T a = x[m].value, b = x[l].value, part = (target - before) / (sum - before);
+    return std::isfinite(b - a) ? a + part * (b - a) : (1 - part) * a + part * b;
   }
   if (n % 2 == 1 || l == n - 1) return x[l].value;
   std::int64_t m = l + 1;

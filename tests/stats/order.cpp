@@ -138,15 +138,22 @@ TYPED_TEST(StatsOrder, Quantiles) {
 
 TYPED_TEST(StatsOrder, WeightedMedian) {
   using T = TypeParam;
+  constexpr T inf = INFINITY;
   const struct {
     std::vector<T> values, weights;
     T order, result;
   } cases[] = {
-      {{3, 1, 4, 1, 5}, {1, 1, 1, 1, 1}, 0.5, 3},  {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.5, 2.5},
-      {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.25, 1.5},     {{20, 10}, {1, 3}, 0.5, 10},
-      {{20, 10}, {3, 1}, 0.5, 10 + T(1) / 3 * 10}, {{1, 2, 3}, {1, 2, 1}, 0.5, 2},
-      {{3, 2, 1}, {3, 1, 1}, 0.5, 2 + T(0.5) / 3}, {{1, 2, 3, 4}, {1, 1, 0, 2}, 0.5, 3},
+      {{3, 1, 4, 1, 5}, {1, 1, 1, 1, 1}, 0.5, 3},
+      {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.5, 2.5},
+      {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.25, 1.5},
+      {{20, 10}, {1, 3}, 0.5, 10},
+      {{20, 10}, {3, 1}, 0.5, 10 + T(1) / 3 * 10},
+      {{1, 2, 3}, {1, 2, 1}, 0.5, 2},
+      {{3, 2, 1}, {3, 1, 1}, 0.5, 2 + T(0.5) / 3},
+      {{1, 2, 3, 4}, {1, 1, 0, 2}, 0.5, 3},
       {{1, 2, 3, 4}, {1, 1, 0, 2}, 1, 4},
+      {{inf, inf, 0, inf}, {2, 3, 1, 1}, 0.5, inf},
+      {{0, -inf}, {3, 1}, 0.5, -inf},
   };
   for (const auto& c : cases)
     for (const std::int64_t storage : {SSStorageRows, SSStorageColumns}) {
@@ -155,8 +162,10 @@ TYPED_TEST(StatsOrder, WeightedMedian) {
       t.array(SSParamQuantileOrders, 1)[0] = c.order;
       std::vector<T>& result = t[SSParamQuantiles];
       ASSERT_EQ(t.call(_ebodSSWMedian, _ebosSSWMedian, 0, 0), 0);
-      EXPECT_NEAR(result[0], c.result, 2e-6 * (sizeof(T) == 4));
-      EXPECT_NEAR(result[1], c.result + 1, 2e-6 * (sizeof(T) == 4));
+      for (const int j : {0, 1})
+        EXPECT_TRUE(result[j] == c.result + j ||
+                    std::fabs(result[j] - c.result - j) < 2e-6 * (sizeof(T) == 4))
+            << result[j] << " for " << c.result + j;
     }
 }
 

@@ -83,6 +83,15 @@ TEST(StatsStream, RankErrorOfDoubles) {
 }
 TEST(StatsStream, RankErrorOfFloats) { testRanks<float>(0.01f); }
 
+// Errors so small that the sizes of the summaries of all variables don't fit a number
+TEST(StatsStream, NoMemoryForManyVariables) {
+  for (const double eps : {0x1p-56, 0x1p-57, 0x1p-58, 0x1p-59, 0x1p-60, 1e-300}) {
+    Stream<double> t(32, 4, SSStorageRows, {0.5});
+    t.start(eps);
+    EXPECT_EQ(t.run(read), SSStatusNoMemory) << eps;
+  }
+}
+
 // Whatever the blocks, the same observations give the same quantiles; also with errors that leave next to no
 // buffer, and with everything that is no number.
 TEST(StatsStream, BlocksMakeNoDifference) {
