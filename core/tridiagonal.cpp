@@ -1,5 +1,6 @@
-// Tridiagonal systems, eliminated without pivoting from both ends toward the middle row: two chains
-// of dependent operations run side by side, which halves the time of a single right-hand side.
+// Tridiagonal systems, eliminated without pivoting from both ends toward the middle row. The time of a single
+// right-hand side is that of the chain of operations that wait for each other. So two chains run side by
+// side, and each takes two rows a step, with what the second needs of the first put into its own formula.
 //
 // Above the middle, row k of a factorization means
 //   y[k+1] -= dl[k] y[k],   x[k] = d[k] y[k] - du[k] x[k+1];
@@ -11,30 +12,41 @@
 namespace {
 
 // The number of a row whose pivot is zero, counted from 1, or 0. A right-hand side given along is
-// eliminated as `eliminate` would do it, in the time that the divisions take anyway.
+// eliminated as `eliminate` below would do it, in the time that the divisions take anyway.
 template <class T, class... Side>
 std::int64_t factor(std::int64_t n, T* dl, T* d, T* du, Side*... side) {
   if (n <= 0) return 0;
   std::int64_t zeroPivot = 0;
   // `onward` stands in the neighbour's row, `back` in the row's own. Returns what the neighbour's pivot
-  // loses, by a division of its own: that keeps the chain from pivot to pivot short.
-  const auto eliminate = [&](std::int64_t row, T pivot, T& onward, T& back, T& share) {
-    if (pivot == 0) zeroPivot = row + 1;
-    const T loss = onward * back / pivot;
-    d[row] = 1 / pivot;
-    onward *= d[row];
-    back *= d[row];
+  // loses.
+  const auto eliminate = [&](std::int64_t row, T inverse, T& onward, T& back, T& share) {
+    const T loss = onward * back * inverse;
+    d[row] = inverse;
+    onward *= inverse;
+    back *= inverse;
     ((side[row] -= share, share = onward * side[row]), ...);
     return loss;
+  };
+  const auto one = [&](std::int64_t row, T pivot, T& onward, T& back, T& share) {
+    if (pivot == 0) zeroPivot = row + 1;
+    return eliminate(row, 1 / pivot, onward, back, share);
+  };
+  const auto two = [&](std::int64_t row, std::int64_t next, T pivot, T& onward, T& back, T& onwardNext,
+                       T& backNext, T& share) {
+    const T product = d[next] * pivot - onward * back;  // of both pivots
+    if (product == 0) zeroPivot = next + 1;
+    one(row, pivot, onward, back, share);
+    return eliminate(next, pivot / product, onwardNext, backNext, share);
   };
   const std::int64_t middle = n / 2;
   std::int64_t i = 0, j = n - 1;
   T fromAbove = 0, fromBelow = 0, sideAbove = 0, sideBelow = 0;
-  for (; j > middle; ++i, --j) {
-    fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i], sideAbove);
-    fromBelow = eliminate(j, d[j] - fromBelow, du[j - 1], dl[j - 1], sideBelow);
+  for (; j > middle + 1; i += 2, j -= 2) {
+    fromAbove = two(i, i + 1, d[i] - fromAbove, dl[i], du[i], dl[i + 1], du[i + 1], sideAbove);
+    fromBelow = two(j, j - 1, d[j] - fromBelow, du[j - 1], dl[j - 1], du[j - 2], dl[j - 2], sideBelow);
   }
-  if (i < middle) fromAbove = eliminate(i, d[i] - fromAbove, dl[i], du[i], sideAbove);
+  for (; j > middle; --j) fromBelow = one(j, d[j] - fromBelow, du[j - 1], dl[j - 1], sideBelow);
+  for (; i < middle; ++i) fromAbove = one(i, d[i] - fromAbove, dl[i], du[i], sideAbove);
   const T pivot = d[middle] - fromAbove - fromBelow;
   if (pivot == 0) zeroPivot = middle + 1;
   d[middle] = 1 / pivot;
@@ -77,6 +89,16 @@ void substitute(std::int64_t n, const T* dl, const T* d, const T* du, T* b, std:
     for (int s = 0; s < sides; ++s) step(b + s * ldb, above[s], below[s]);
   };
   std::int64_t i = middle - 1, j = middle + 1;
+  for (; j + 1 < n; i -= 2, j += 2) {
+    const T up = du[i - 1] * du[i], down = dl[j] * dl[j - 1];
+    each([&](T* x, T& above, T& below) {
+      const T xi = x[i] * d[i], xj = x[j] * d[j];
+      x[i] = xi - du[i] * above;
+      x[j] = xj - dl[j - 1] * below;
+      x[i - 1] = above = (x[i - 1] * d[i - 1] - du[i - 1] * xi) + up * above;
+      x[j + 1] = below = (x[j + 1] * d[j + 1] - dl[j] * xj) + down * below;
+    });
+  }
   for (; j < n; --i, ++j)
     each([&](T* x, T& above, T& below) {
       x[i] = above = x[i] * d[i] - du[i] * above;
