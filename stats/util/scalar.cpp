@@ -1,9 +1,10 @@
-// Floor, square root and natural logarithm of single numbers, without a look at modes or error handlers.
+// Floor, square root and logarithms of single numbers, without a look at modes or error handlers.
 //
 // ln x = n ln 2 - ln r + ln(1 + u), with x = 2^n m, r close to 1/m from a table and u = m r - 1, |u| < 1/128.
 #include <bit>
 #include <cmath>
 
+#include "common/extended.hpp"
 #include "common/simd.hpp"
 #include "tables/scalar_log.hpp"
 #include "zyn_stats.h"
@@ -47,3 +48,4 @@ double __ebodFloor(double x) { return std::floor(x); }
 double __ebodSqrt(double x) { return sqrt(F64{x, x})[0]; }
 double __ebodLn(double x) { return logarithm(x); }
 float __ebosLn(float x) { return static_cast<float>(logarithm(x)); }
+double __ebodLGamma(double x) { return lnGamma(x); }

@@ -1,4 +1,4 @@
-// Tables of the logarithm in extended precision, and of the logarithm of the gamma function.
+// Tables of the logarithm of the gamma function.
 #include <cmath>
 #include <vector>
 
@@ -45,20 +45,10 @@ static Real zero(Real low, Real high) {
 
 int main() {
   head();
-  // A reciprocal of 1 + (k + 1/2)/256 with 11 fractional bits, and minus its logarithm, the first part with
-  // 40 bits
-  const auto reciprocal = [](int k) { return std::nearbyint(0x1p20 / (512 + 2 * k + 1)) / 2048; };
-  table<double, 1>("extLnReciprocals", 256, [&](int k, double(&r)[1]) { r[0] = reciprocal(k); });
-  table<double, 2>("extLnOfReciprocals", 256, [&](int k, double(&row)[2]) {
-    const Real l = -log(Real(reciprocal(k)));
-    row[0] = l.grid(39 - l.exponent()).toDouble();
-    row[1] = (l - row[0]).toDouble();
-  });
-
   // From 4 to 512: polynomials in x / 2^e - 1 for 2^e <= x < 2^(e+1)
-  table<long double, 23>("lgammaOctaves", 7, [](int k, long double(&row)[23]) {
+  table<long double, 24>("lgammaOctaves", 7, [](int k, long double(&row)[24]) {
     const Real low(std::ldexp(1, k + 2));
-    interpolate<23>(low, low * 2, low, low, row);
+    interpolate<24>(low, low * 2, low, low, row);
   });
 
   // Between -15 and -2 there are two zeros in each unit interval, one on either side of a minimum. Around

@@ -2,13 +2,13 @@
 // below those of the result; elsewhere, with x = 2^n m and r close to 1/m from a table,
 //
 //   ln x = n ln 2 - ln r + ln(1 + u),  u = m r - 1,  |u| < 1/256.
-#include "stats/util/extln.hpp"
+#include "tables/extln.hpp"
 
 #include <cstdint>
 #include <cstring>
 
+#include "common/extended.hpp"
 #include "common/simd.hpp"
-#include "tables/lgamma.hpp"
 
 namespace {
 

@@ -9,22 +9,27 @@
 //   x <= -17            reflection: pi / (x sin(pi x) Gamma(-x))
 #include "tables/lgamma.hpp"
 
+#include <bit>
 #include <cmath>
-#include <iterator>
+#include <cstdint>
 
-#include "common/simd.hpp"
-#include "stats/util/extln.hpp"
-#include "zyn_stats.h"
+#include "common/extended.hpp"
 
 namespace {
 
 using Extended = long double;
 
-template <class T, std::size_t count>
-Extended polynomial(Extended x, const T (&coefficients)[count]) {
-  Extended sum = 0;
-  for (std::size_t k = count; k-- > 0;) sum = coefficients[k] + x * sum;
-  return sum;
+// The even and the odd powers apart, which the processor computes side by side.
+template <std::size_t count>
+Extended polynomial(Extended x, const Extended (&coefficients)[count]) {
+  static_assert(count % 2 == 0);
+  const Extended z = x * x;
+  Extended even = 0, odd = 0;
+  for (std::size_t k = count; k > 0; k -= 2) {
+    odd = coefficients[k - 1] + z * odd;
+    even = coefficients[k - 2] + z * even;
+  }
+  return even + x * odd;
 }
 
 // clang-format off
@@ -64,11 +69,12 @@ constexpr Extended lnSinc[] = {
 // clang-format on
 
 // 0.875 <= x < 512
-Extended lnGamma(Extended x) {
+Extended ofPositive(Extended x) {
   constexpr Extended minimum = 0xbb16c31ab5f1fc00p-63L, scale = -9.3532033901080636490e-13L;
   if (x >= 4) {
-    const int e = std::ilogb(x);
-    return polynomial(std::ldexp(x, -e) - 1, lgammaOctaves[e - 2]);
+    const std::uint64_t exponent = std::bit_cast<std::uint64_t>(static_cast<double>(x)) >> 52;
+    const double reciprocal = std::bit_cast<double>((2046 - exponent) << 52);  // of the power of two below x
+    return polynomial(x * reciprocal - 1, lgammaOctaves[exponent - 1025]);
   }
   if (x >= 2.25) {
     Extended product = (x - 2) * scale;
@@ -97,17 +103,17 @@ Extended byRecurrence(Extended x) {
     low = low * x + (((high1 * x1 - product) + high1 * x2 + high2 * x1) + high2 * x2);
     high = product;
   }
-  return lnGamma(x) - (extLn(std::fabs(high)) + low / high);
+  return ofPositive(x) - (extLn(std::fabs(high)) + low / high);
 }
 
-Extended byReflection(Extended x) {
+Extended byReflection(double x) {
   const Extended d = -x - std::nearbyint(-x), ln = extLn(-x);
-  const Extended other = x > -512 ? -(lnGamma(-x) + ln) : stirling(x, ln);
+  const Extended other = x > -512 ? -(ofPositive(-x) + ln) : stirling(x, ln);
   return (other - extLn(std::fabs(d))) - d * d * polynomial(d * d, lnSinc);
 }
 
-Extended lnGammaOfNegative(double x) {
-  if (x == std::floor(x)) return 1 / (x - x);
+Extended ofNegative(double x) {
+  if (x == std::floor(x)) return 1 / std::fabs(x - x);
   if (x <= -17) return byReflection(x);
   if (x > -15 && x < -2)
     for (int k = 2 * static_cast<int>(-2 - x), last = k + 1; k <= last; ++k) {
@@ -119,11 +125,11 @@ Extended lnGammaOfNegative(double x) {
 
 }  // namespace
 
-double __ebodLGamma(double x) {
+double lnGamma(double x) {
   if (!std::isfinite(x)) return x * x;
   if (x == 0) return 1 / std::fabs(x);
-  if (x < 0) return static_cast<double>(lnGammaOfNegative(x));
+  if (x < 0) return static_cast<double>(ofNegative(x));
   const Extended wide = x;
   if (x >= 512) return static_cast<double>(stirling(wide, extLn(wide)));
-  return static_cast<double>(x < 0.875 ? lnGamma(wide + 1) - extLn(wide) : lnGamma(wide));
+  return static_cast<double>(x < 0.875 ? ofPositive(wide + 1) - extLn(wide) : ofPositive(wide));
 }

@@ -2,9 +2,8 @@
 #include <cfenv>
 #include <random>
 
-#include "stats/util/extln.hpp"
+#include "common/extended.hpp"
 #include "tests/support/accuracy.hpp"
-#include "zyn_stats.h"
 
 namespace {
 
@@ -55,7 +54,7 @@ TEST(ExtLn, SpecialArguments) {
 }
 
 TEST(LGamma, Accuracy) {
-  const auto apply = [](int n, const double* x, double* y) { std::transform(x, x + n, y, __ebodLGamma); };
+  const auto apply = [](int n, const double* x, double* y) { std::transform(x, x + n, y, lnGamma); };
   const auto expect = [&](double bound, double low, double high, int count) {
     EXPECT_TRUE(within(bound, worstError<double>(apply, even(low, high, count), exactLGamma)))
         << low << " to " << high;
@@ -72,11 +71,10 @@ TEST(LGamma, Accuracy) {
 
 TEST(LGamma, SpecialArguments) {
   const double inf = INFINITY;
-  for (const double x : {0.0, -0.0, -1.0, -20.0, -1e300, 3e305, inf, -inf})
-    EXPECT_EQ(__ebodLGamma(x), inf) << x;
-  EXPECT_TRUE(std::isnan(__ebodLGamma(NAN)));
-  EXPECT_EQ(bits(__ebodLGamma(1)), 0u);
-  EXPECT_EQ(__ebodLGamma(2), 0);
+  for (const double x : {0.0, -0.0, -1.0, -20.0, -1e300, 3e305, inf, -inf}) EXPECT_EQ(lnGamma(x), inf) << x;
+  EXPECT_TRUE(std::isnan(lnGamma(NAN)));
+  EXPECT_EQ(bits(lnGamma(1)), 0u);
+  EXPECT_EQ(lnGamma(2), 0);
 }
 
 }  // namespace

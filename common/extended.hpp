@@ -1,0 +1,11 @@
+// Functions that several families need with the 64 bits of the x87 unit. They don't set its precision: the
+// threads of Linux begin with 64 bits, and a caller that can't rely on it sets them first.
+#pragma once
+
+// ln x. The error is below two units in the last place, of 1/2 for smaller results; next to 1 it is below one
+// unit of the result. ln 0 is -infinity and raises the flag for a division by zero; below 0 it is a NaN.
+long double extLn(long double x);
+
+// ln |Gamma(x)|, rounded to a double at the end, in which it errs by less than 0.51 units in the last place.
+// It is +infinity at 0 and at the negative integers.
+double lnGamma(double x);
