@@ -261,7 +261,7 @@ void __eboSQuantilesFreeBuffers(SSTask* task);
 
 /* ---- Utilities ----
 
-   None of them checks its arguments or looks at the accuracy and error modes of vector mathematics. */
+   None of them checks its arguments or looks at the accuracy that vector mathematics is set to. */
 
 double __ebodFloor(double x);
 double __ebodSqrt(double x);
@@ -270,7 +270,8 @@ float __ebosLn(float x);
 
 double __ebodLGamma(double x); /* ln |Gamma(x)| */
 
-/* The chi-square distribution with df degrees of freedom, its density, and its quantiles. */
+/* The chi-square distribution with df degrees of freedom, its density, and its quantiles. Where the density
+   underflows, vector mathematics reports it. */
 double __ebodChi2CDF(double df, double x);
 double __ebodChi2PDF(double df, double x);
 double __ebodChi2ICDF(double df, double p);

@@ -25,8 +25,8 @@ class AbsoluteDeviations {
   std::int32_t medians() const {
     T* const results = task_.values<T>(SSParamMedianAbsoluteDeviation);
     return forVariables<Key<T>>([&](std::int64_t j, Key<T>* keys) {
-      const T center = median(keys, [&](std::int64_t i) { return x_(j, i); });
-      results[j] = median(keys, [&](std::int64_t i) { return std::fabs(x_(j, i) - center); });
+      const T center = median<T>(keys, n_, [&](std::int64_t i) { return x_(j, i); });
+      results[j] = median<T>(keys, n_, [&](std::int64_t i) { return std::fabs(x_(j, i) - center); });
       return SSStatusOk;
     });
   }
@@ -67,15 +67,6 @@ class AbsoluteDeviations {
     return failure;
   }
 
-  template <class F>
-  T median(Key<T>* keys, F value) const {
-    for (std::int64_t i = 0; i < n_; ++i) keys[i] = keyOf<T>(value(i));
-    const Position<T> at(T(0.5), n_);
-    select(keys, 0, n_, at.below);
-    select(keys, at.below, n_, at.above);
-    return at(valueOf<T>(keys[at.below]), valueOf<T>(keys[at.above]));
-  }
-
   // With the weights of the observations, by a task for this variable alone.
   std::int32_t mean(T* values, T& result) const {
     std::int64_t one = 1, n = n_, rows = SSStorageRows;
@@ -102,8 +93,7 @@ std::int32_t absoluteDeviations(const SSTask* task, std::uint64_t estimates, std
   if (!task->has(SSParamObservations)) return SSStatusNoObservations;
 
   const AbsoluteDeviations<T> deviations(*task, services);
-  std::int32_t first =
-      SSStatusOk;  // the status of the medians, which don't keep the means from being computed
+  std::int32_t first = SSStatusOk;  // a failure of the medians does not keep the means from being computed
   if (estimates & SSEstimateMedianAbsoluteDeviation) {
     if (!task->has(SSParamMedianAbsoluteDeviation)) return missingStatus(SSParamMedianAbsoluteDeviation);
     first = methods & 1 ? deviations.medians() : SSStatusBadMethod;

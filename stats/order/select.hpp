@@ -74,3 +74,13 @@ struct Position {
   // Infinite neighbours must not count where the quantile is a value itself.
   T operator()(T a, T b) const { return fraction == 0 ? a : (1 - fraction) * a + fraction * b; }
 };
+
+// Of value(0) .. value(n - 1); `keys` has room for as many.
+template <class T, class F>
+T median(Key<T>* keys, std::int64_t n, F value) {
+  for (std::int64_t i = 0; i < n; ++i) keys[i] = keyOf<T>(value(i));
+  const Position<T> at(T(0.5), n);
+  select(keys, 0, n, at.below);
+  select(keys, at.below, n, at.above);
+  return at(valueOf<T>(keys[at.below]), valueOf<T>(keys[at.above]));
+}

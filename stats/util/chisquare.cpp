@@ -26,7 +26,8 @@ double evaluate(void (*const (&table)[3])(int, const double*, double*), double x
 double logarithm(double x) { return evaluate(zyn_arq_kernel_dLn_ttab, x); }
 double exponential(double x) { return evaluate(zyn_arq_kernel_dExp_ttab, x); }
 
-double factor(double a, double x) {
+// x^a e^-x / Gamma(a)
+double commonFactor(double a, double x) {
   const double log = logarithm(x) * a - x - __ebodLGamma(a);
   return log < smallestLog || std::isinf(x) ? 0 : exponential(log);
 }
@@ -64,7 +65,7 @@ double byFraction(double a, double x, double factor) {
 // Q(a, x)
 double upper(double a, double x) {
   if (x <= 0 || a <= 0) return 1;
-  const double factor = ::factor(a, x);
+  const double factor = commonFactor(a, x);
   if (x < 1 || x < a) return factor == 0 ? 1 : 1 - bySeries(a, x, factor);
   return factor == 0 ? 0 : byFraction(a, x, factor);
 }
@@ -90,7 +91,8 @@ class Inverse {
   // From the cube of a number that is close to normally distributed. Gives up when it leaves the bounds.
   bool newton() {
     const double d = 1.0 / 9 / a_, deviation = evaluate(zyn_arq_kernel_dSqrt_ttab, d);
-    const double normal = zyn_arq_kernel_dErfInv_ttab ? evaluate(zyn_arq_kernel_dErfInv_ttab, q_) : 0;
+    const bool helped = zyn_arq_kernel_dErfInv_ttab && q_ < 1;  // at 1 it would report a singularity
+    const double normal = helped ? evaluate(zyn_arq_kernel_dErfInv_ttab, q_) : 0;
     const double root = 1 - d - normal * deviation, lgamma = __ebodLGamma(a_);
     x_ = a_ * root * root * root;
     for (int i = 0; i < 10; ++i) {
@@ -148,13 +150,13 @@ double __ebodChi2CDF(double df, double x) {
   const double a = 0.5 * df, h = 0.5 * x;
   if (h <= 0 || a <= 0) return 0;
   if (h > 1 && h > a) return 1 - upper(a, h);
-  const double factor = ::factor(a, h);
+  const double factor = commonFactor(a, h);
   return factor == 0 ? 0 : bySeries(a, h, factor);
 }
 
 double __ebodChi2PDF(double df, double x) {
   constexpr double ln2 = 0.6931471805999999;  // to ten digits
-  if (!(x > 0)) return 0;
+  if (!(x > 0) || std::isinf(x)) return 0;
   const double a = 0.5 * df;
   return exponential((a - 1) * logarithm(x) - 0.5 * x - a * ln2 - __ebodLGamma(a));
 }

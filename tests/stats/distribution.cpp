@@ -33,11 +33,12 @@ TEST(ChiSquare, DistributionAndDensity) {
   EXPECT_EQ(__ebodChi2CDF(3, 2000), 1);
   EXPECT_EQ(__ebodChi2CDF(3, INFINITY), 1);
   EXPECT_EQ(__ebodChi2PDF(3, -1), 0);
+  EXPECT_EQ(__ebodChi2PDF(3, INFINITY), 0);
 }
 
 TEST(ChiSquare, Quantiles) {
   for (const double df : {0.1, 1.0, 2.0, 5.5, 40.0, 1000.0})
-    for (const double p : {1e-10, 0.001, 0.05, 0.5, 0.9, 0.975, 0.999, 1 - 1e-9}) {
+    for (const double p : {1e-20, 1e-10, 0.001, 0.05, 0.5, 0.9, 0.975, 0.999, 1 - 1e-9}) {
       const double x = __ebodChi2ICDF(df, p);
       EXPECT_NEAR(__ebodChi2CDF(df, x), p, 3e-14) << df << ", " << p;
     }
