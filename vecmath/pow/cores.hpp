@@ -17,18 +17,17 @@ namespace power {
 
 // ---- which lanes ------------------------------------------------------------------------------------
 
-constexpr std::int32_t infinity32 = 0x7F800000;
 inline I32 beyond(F32 x, std::int32_t bound) { return (I32)abs(x) > bound; }  // by the bits, so NaNs are
 
-// Bases and exponents that no vector path serves; the largest float is one of them, and for doubles
-// exponents from 2^1017 on.
-inline I32 outside(F32 x, F32 y) {
+// Bases that no vector path serves; the largest float is one of them. Exponents need no test of their own: an
+// infinite or NaN one leaves no product y ln x within the limits.
+inline I32 outside(F32 x) {
   using Limits = std::numeric_limits<float>;
-  return outsidePositive(x, Limits::min(), Limits::max()) | beyond(y, infinity32 - 1);
+  return outsidePositive(x, Limits::min(), Limits::max());
 }
-inline I64 outside(F64 x, F64 y) {
+inline I64 outside(F64 x) {
   using Limits = std::numeric_limits<double>;
-  return outsidePositive(x, Limits::min(), Limits::infinity()) | (I64)beyond((F32)y, infinity32 - 1);
+  return outsidePositive(x, Limits::min(), Limits::infinity());
 }
 
 // ---- float ------------------------------------------------------------------------------------------
@@ -51,7 +50,7 @@ I32 powShort(F32 x, F32 y, const float (&coefficients)[degree], F32& r) {
   const F32 w = t - (shifted - shifter32) * 0.693147182f;
   const F32 p = horner(w, 1.0f, 1.00011802f, 0.503705382f, 0.165419281f);
   r = (F32)((U32)p + ((U32)shifted << 23));
-  return outside(x, y) | beyond(t, 0x42AE9A00);
+  return outside(x) | beyond(t, 0x42AE9A00);
 }
 inline constexpr float powCoefficients[] = {-0.151772052f, 0.169648811f, -0.164624572f, 0.198225036f,
                                             -0.250046641f, 0.333365649f, -0.5f};
@@ -66,15 +65,10 @@ struct LnRow {  // ln of a reciprocal in two parts, and the reciprocal
   F32 high, low, reciprocal;
 };
 inline LnRow lnRow(F32 x) {
-  // The nearest 1/64 of the significand, times the four numbers of a row.
-  const I32 place = ((((I32)x & 0x007F0000) + 0x00010000) >> 15) & ~3;
-  const auto row = [&](int lane) { return (F32)_mm_load_ps(lnPairs[0] + unsigned(place[lane])); };
-  const F32 a = row(0), b = row(1), c = row(2), d = row(3);
-  const F32 ab = __builtin_shuffle(a, b, I32{0, 4, 1, 5}), cd = __builtin_shuffle(c, d, I32{0, 4, 1, 5});
-  const F32 abUpper = __builtin_shuffle(a, b, I32{2, 6, 3, 7}),
-            cdUpper = __builtin_shuffle(c, d, I32{2, 6, 3, 7});
-  return {__builtin_shuffle(ab, cd, I32{0, 1, 4, 5}), __builtin_shuffle(ab, cd, I32{2, 3, 6, 7}),
-          __builtin_shuffle(abUpper, cdUpper, I32{0, 1, 4, 5})};
+  const I32 nearest = (((I32)x & 0x007F0000) + 0x00010000) >> 17;  // 1/64 of the significand
+  F32 row[4];
+  lookup(lnPairs, nearest, row);
+  return {row[0], row[1], row[2]};
 }
 inline F32 lnTail(F32 u) { return horner(u, -0.5f, 0.333333343f, -0.25f) * (u * u); }  // ln(1 + u) - u
 // The product of a pair and a number; the upper part is exact.
@@ -104,7 +98,7 @@ inline I32 powPair(F32 x, F32 y, F32& r) {
   const Pair product = multiply({high, low}, y);
   const F32 t = product.low + product.high;
   r = exp({t, (product.high - t) + product.low});
-  return outside(x, y) | beyond(t, pairLimit);
+  return outside(x) | beyond(t, pairLimit);
 }
 
 inline I32 powxPair(F32 x, F32 y, F32& r) {
@@ -119,7 +113,7 @@ inline I32 powxPair(F32 x, F32 y, F32& r) {
   const F32 low = (lnTail(uHigh + uLow) + (row.low + exponent * ln2Low)) + stays;
   const Pair product = multiply({high, low}, y);
   r = exp(product);
-  return outside(x, y) | beyond(product.high, pairLimit);
+  return outside(x) | beyond(product.high, pairLimit);
 }
 
 // ---- by two large tables, in double -----------------------------------------------------------------
@@ -168,7 +162,7 @@ inline I32 powByTables(F32 x, F32 y, F32& r) {
   const F64 high = half(widenHigh(m), widenHigh(reduced.r), widenHigh(y), upperHalf(exponent), 2, product[1]);
   r = narrow(low, high);
   const F32 upperWords = __builtin_shuffle((F32)product[0], (F32)product[1], I32{1, 3, 5, 7});
-  return outside(x, y) | beyond(upperWords, 0x4059FE36);  // above 150 ln 2
+  return outside(x) | beyond(upperWords, 0x4059FE36);  // above 150 ln 2
 }
 
 template <int degree>
@@ -180,7 +174,7 @@ I64 powByTables(F64 x, F64 y, F64& r) {
   const F64 table = {lnOfReciprocal[unsigned(reduced.row[0])], lnOfReciprocal[unsigned(reduced.row[1])]};
   const F64 w = lnByTable<degree>(m * widenLow(reduced.r) - 1.0, widen(exponent), table) * y;
   r = expByTable(w, exp2Scaled);
-  return outside(x, y) | (I64)beyond((F32)w, 0x4086232B - 1);  // from 1022 ln 2 on
+  return outside(x) | (I64)beyond((F32)w, 0x4086232B - 1);  // from 1022 ln 2 on
 }
 
 // ---- in pairs of doubles ----------------------------------------------------------------------------
@@ -235,7 +229,7 @@ I64 powExtended(F64 x, F64 y, F64& r) {
     const F64 f = scale * upper;
     r = f + (z * f) * horner(z, e1, e2, e3, e4, e5);
   }
-  return outside(x, y) | (I64)beyond((F32)t, limit - 1);
+  return outside(x) | (I64)beyond((F32)t, limit - 1);
 }
 
 }  // namespace power
