@@ -213,10 +213,9 @@ I64 powExtended(F64 x, F64 y, F64& r) {
   // 2^t = 2^whole 2^(j/128) 2^z
   constexpr double shifter = 0x1.8p45;
   const F64 shifted = t + shifter, z = (t - (shifted - shifter)) + tLow;
-  const I64 steps = (I64)shifted;
-  const F64 scale = (F64)((((U64)steps << 45) + 0x3FF0000000000000) & 0xFFF0000000000000);
+  const U64 whole = ((U64)shifted >> 7) << 52;  // to be added to an exponent field
   F64 upper, lower;
-  lookup(exp2Double, steps & 127, upper, lower);
+  lookup(exp2Double, (I64)shifted & 127, upper, lower);
   constexpr double e1 = 0x1.62e42fefa39efp-1, e2 = 0x1.ebfbdff82c58ep-3, e3 = 0x1.c6b08d704a0bfp-5,
                    e4 = 0x1.3b2ab6fba4e77p-7, e5 = 0x1.5d87fe78a6731p-10;
   if constexpr (ending == Ending::exact) {
@@ -224,9 +223,9 @@ I64 powExtended(F64 x, F64 y, F64& r) {
     F64 v = ((z2 * z2) * (e5 * z + e4)) * upper + lower;
     v = v + (z2 * (e3 * z + e2)) * upper;
     v = v + (z * e1) * upper;
-    r = scale * (v + upper);
+    r = (F64)((U64)(v + upper) + whole);
   } else {
-    const F64 f = scale * upper;
+    const F64 f = (F64)((U64)upper + whole);
     r = f + (z * f) * horner(z, e1, e2, e3, e4, e5);
   }
   return outside(x) | (I64)beyond((F32)t, limit - 1);
