@@ -44,9 +44,14 @@ struct KnottedCells {
   template <class V>
   V left(std::int64_t i) const {
     const V t = knots.template at<V>(i + 1);
-    // Far from 0 the order of these differences reaches the leading digits of a float.
-    const bool together = !uniform || (sizeof(T) == sizeof(float) && i < nx / 8 * 8);
-    return together ? t - breakpoint<V>(i) : (t - x[0]) - countFrom<V>(i) * h;
+    const V fromBreakpoint = t - breakpoint<V>(i);
+    if constexpr (!uniform) return fromBreakpoint;
+    const V fromStart = (t - x[0]) - countFrom<V>(i) * h;
+    // Far from 0 the order of these differences reaches the leading digits of a float, so it is part of the
+    // result for every breakpoint.
+    if constexpr (sizeof(T) == sizeof(float))
+      return select(countFrom<V>(i) < T(nx / 8 * 8), fromBreakpoint, fromStart);
+    return fromStart;
   }
   template <class V>
   V right(std::int64_t i) const {

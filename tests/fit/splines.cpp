@@ -221,4 +221,31 @@ TYPED_TEST(Splines, KeepWhatTheyPromise) {
         }
 }
 
+// Far from 0 a float holds few digits of the distance from a breakpoint to its knot. Which ones they are
+// depends on the order of the differences: the first breakpoints, by eights, are rounded before.
+TEST(KnotSplines, DistancesFarFromZero) {
+  constexpr int nx = 35, eights = 32;
+  SplineData<float> data;
+  data.nx = nx, data.order = 3, data.type = 1, data.ic_type = 8, data.bc_type = 12, data.bc = {0, 0};
+  data.x = {100000, 100026};
+  const float h = (data.x[1] - data.x[0]) * (1 / float(nx - 1));
+  data.y = {{}};
+  for (int i = 0; i < nx; ++i) data.y[0].push_back(real<float>(-1, 1));
+  const std::vector<float> c = data.construct(quadratic).coefficients[0];
+  const auto left = [&](int i) {  // from breakpoint i to the knot after it
+    const float knot = (i + 0.5F) * h + data.x[0], breakpoint = i * h + data.x[0];
+    return double(i < eights ? knot - breakpoint : (knot - data.x[0]) - i * h);
+  };
+  const auto right = [&](int i) { return double(((i + 1) * h + data.x[0]) - ((i + 0.5F) * h + data.x[0])); };
+  const auto slope = [&](int i) { return double(c[3 * i + 1]); };
+  const auto rise = [&](int i) { return double(data.y[0][i + 1] - data.y[0][i]); };
+  for (int i = 1; i < nx - 1; ++i) {  // pieces join smoothly at the knots around breakpoint i
+    const double a = 0.5 / left(i), b = 0.5 / right(i - 1);
+    EXPECT_NEAR(
+        left(i - 1) * b * (slope(i - 1) + slope(i)) + 2 * slope(i) + right(i) * a * (slope(i) + slope(i + 1)),
+        2 * (rise(i - 1) * b + rise(i) * a), 1e-5)
+        << i;
+  }
+}
+
 }  // namespace
