@@ -193,7 +193,55 @@ int32_t zyn_df_kernel_sDFSearch1D(const DFTask* task, int64_t reserved, int64_t 
                                   int64_t site_hint, const float* data_hint, void* cells,
                                   sDFSearchCallback* callback, void* params, const zyn_threading* threading);
 
-/* The single methods, without a task. They differ in what `parameter` is:
+/* ---- Interpolation ---- */
+
+/* What happens to the cells of the sites; 0 for nothing. */
+enum DFInterpType {
+  DFInterpReturnCells = 2,
+  DFInterpGivenCells = 4 /* they are not searched */
+};
+
+/* How results are nested, outermost first. S outputs belong to a site and function: the value and the
+   derivatives asked for, in ascending order. */
+enum DFResultHint {
+  DFResultsByFunction = 16,   /* function, site, output; also when the hint is 0 */
+  DFResultsByOutput = 32,     /* function, output, site */
+  DFResultsBySite = 256,      /* site, function, output */
+  DFResultsBySiteOutput = 512 /* site, output, function */
+};
+
+/* The caller's own interpolation of some sites: the results of all functions, nested as
+   DFResultsByFunction. pieces tells the polynomial that the library would take for each site. A negative
+   answer ends the call and is returned. */
+typedef int32_t dDFInterpCallback(const int64_t* n, const int64_t* pieces, const double* sites,
+                                  double* results, void* params, void* library_params);
+typedef int32_t sDFInterpCallback(const int64_t* n, const int64_t* pieces, const float* sites, float* results,
+                                  void* params, void* library_params);
+
+/* The functions of a task, and their derivatives, at n sites. Element k of orders is 1 where the derivative
+   of order k is wanted, 0 where not; without any, the value. orders and cells hold 32-bit or 64-bit integers,
+   by the task's int_width. Outside the partition the first and the last polynomial go on. A callback, where
+   given, takes the sites left of the partition, right of it, or inside. The third argument is reserved. */
+int32_t zyn_df_kernel_dDFInterpolate1D(const DFTask* task, int64_t type, int64_t reserved, int64_t n,
+                                       const double* sites, int64_t site_hint, int64_t order_count,
+                                       const void* orders, const double* data_hint, double* results,
+                                       int64_t result_hint, void* cells, dDFInterpCallback* left,
+                                       void* left_params, dDFInterpCallback* right, void* right_params,
+                                       dDFInterpCallback* inside, void* inside_params,
+                                       dDFSearchCallback* search, void* search_params,
+                                       const zyn_threading* threading);
+int32_t zyn_df_kernel_sDFInterpolate1D(const DFTask* task, int64_t type, int64_t reserved, int64_t n,
+                                       const float* sites, int64_t site_hint, int64_t order_count,
+                                       const void* orders, const float* data_hint, float* results,
+                                       int64_t result_hint, void* cells, sDFInterpCallback* left,
+                                       void* left_params, sDFInterpCallback* right, void* right_params,
+                                       sDFInterpCallback* inside, void* inside_params,
+                                       sDFSearchCallback* search, void* search_params,
+                                       const zyn_threading* threading);
+
+/* ---- Cell search without a task ---- */
+
+/* The single methods differ in what `parameter` is:
      Uniform, UniUserDef   cells per unit length; x holds the two ends
      QuasiUniform          cells per unit length on average
      Peak                  the cell around which the sites gather

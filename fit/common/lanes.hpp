@@ -19,6 +19,19 @@ V load(const T* p) {
   return v;
 }
 
+// element(lane) for the only lane; vectors have theirs in common/simd.hpp.
+inline void gather(auto element, float& v) { v = element(0); }
+inline void gather(auto element, double& v) { v = element(0); }
+
+// place(lane) = v[lane] for each lane
+template <class V>
+void scatter(V v, auto place) {
+  if constexpr (lanes<V> == 1)
+    place(0) = v;
+  else
+    for (int lane = 0; lane < lanes<V>; ++lane) place(lane) = v[lane];
+}
+
 // first, first + 1, ..., each rounded to the type.
 template <class V>
 V countFrom(double first) {

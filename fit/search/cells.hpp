@@ -143,13 +143,11 @@ void findAroundPeak(const Search<T>& search, const T* t, std::int64_t n, Cell* c
 }
 
 // The bucket of a site tells a few breakpoints between which halving finds the cell. Eight sites go
-// abreast through as many steps as the one with the widest range needs: no step depends on a comparison,
+// abreast through as many steps as the widest of their ranges needs: no step depends on a comparison,
 // so the processor never guesses wrong.
 template <class T>
 class Hybrid {
  public:
-  static constexpr int abreast = 8;
-
   explicit Hybrid(const Search<T>& search)
       : x_(search.x),
         buckets_(search.buckets),
@@ -162,7 +160,7 @@ class Hybrid {
     if (ofNaN_ < 0) ofNaN_ = cellOfNaN();
   }
 
-  template <class Cell>
+  template <int abreast, class Cell>
   void find(const T* t, Cell* cells) const {
     std::int64_t at[abreast], width = buckets_ ? 1 : nx_;
     for (int i = 0; i < abreast; ++i) {
@@ -201,16 +199,10 @@ class Hybrid {
 
 template <class T, class Cell>
 void findHybrid(const Search<T>& search, const T* t, std::int64_t n, Cell* cells) {
-  constexpr int abreast = Hybrid<T>::abreast;
   const Hybrid<T> hybrid(search);
   std::int64_t i = 0;
-  for (; i + abreast <= n; i += abreast) hybrid.find(t + i, cells + i);
-  if (i == n) return;
-  T rest[abreast];
-  Cell found[abreast];
-  for (int k = 0; k < abreast; ++k) rest[k] = t[std::min(i + k, n - 1)];
-  hybrid.find(rest, found);
-  std::copy_n(found, n - i, cells + i);
+  for (; i + 8 <= n; i += 8) hybrid.template find<8>(t + i, cells + i);
+  for (; i < n; ++i) hybrid.template find<1>(t + i, cells + i);
 }
 
 // The caller's function gives final cells, or hints from which the search starts. A site on a breakpoint

@@ -19,6 +19,7 @@ struct FitCalls<double> {
   static constexpr auto editSpline = zyn_df_kernel_dEditPPSpline1D;
   static constexpr auto editSlot = zyn_df_kernel_dEditIdxPtr;
   static constexpr auto search = zyn_df_kernel_dDFSearch1D;
+  static constexpr auto interpolate = zyn_df_kernel_dDFInterpolate1D;
 };
 template <>
 struct FitCalls<float> {
@@ -26,6 +27,7 @@ struct FitCalls<float> {
   static constexpr auto editSpline = zyn_df_kernel_sEditPPSpline1D;
   static constexpr auto editSlot = zyn_df_kernel_sEditIdxPtr;
   static constexpr auto search = zyn_df_kernel_sDFSearch1D;
+  static constexpr auto interpolate = zyn_df_kernel_sDFInterpolate1D;
 };
 
 struct SplineKind {

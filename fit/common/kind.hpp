@@ -1,0 +1,36 @@
+// What a task's order and type describe, and so how it is evaluated and integrated.
+#pragma once
+#include "fit/task/task.hpp"
+
+enum class Kind {
+  linear,
+  quadratic,
+  cubic,
+  knots,          // quadratic, changing at knots between the breakpoints
+  general,        // a higher order; or order 0, when the caller's functions do everything
+  stepFromLeft,   // continuous from the left: the value of the next breakpoint
+  stepFromRight,  // the value of the last breakpoint
+  lookup          // values at the breakpoints only
+};
+
+// 0 or DFStatusBadType.
+inline std::int32_t kindOf(const DFTask& task, bool callersAlone, Kind& kind) {
+  const std::int64_t order = task.order, type = task.type;
+  if (order == 2)
+    kind = Kind::linear;
+  else if (order == 3 && (type == 0 || type == 1))
+    kind = type == 0 ? Kind::quadratic : Kind::knots;
+  else if (order == 4 && (type == 0 || (type >= 2 && type <= 5) || type == 9))
+    kind = Kind::cubic;
+  else if (order > 4)
+    kind = Kind::general;
+  else if (order == 0 && type >= 6 && type <= 8)
+    kind = type == 6 ? Kind::lookup : type == 7 ? Kind::stepFromRight : Kind::stepFromLeft;
+  else if (order == 0 && callersAlone)
+    kind = Kind::general;
+  else
+    return DFStatusBadType;
+  return DFStatusOk;
+}
+
+inline bool readsValues(Kind kind) { return kind >= Kind::stepFromLeft; }

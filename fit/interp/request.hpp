@@ -1,0 +1,50 @@
+// What the caller of an interpolation asks for.
+#pragma once
+#include "fit/interp/spline.hpp"
+#include "fit/search/plan.hpp"
+
+template <class T>
+struct InterpCallback;
+template <>
+struct InterpCallback<double> {
+  using Type = dDFInterpCallback;
+};
+template <>
+struct InterpCallback<float> {
+  using Type = sDFInterpCallback;
+};
+
+template <class T>
+struct Interpolator {  // of the caller's, for the sites of one region
+  typename InterpCallback<T>::Type* function;
+  void* parameters;
+};
+
+template <class T>
+struct Request {
+  const DFTask& task;
+  std::int64_t type, count;
+  const T* sites;
+  SearchRequest<T> search;
+  std::int64_t orderCount;
+  const void* orders;
+  T* results;
+  std::int64_t resultHint;
+  void* cells;
+  Interpolator<T> left, inside, right;
+  const zyn_threading* services;
+
+  bool wideIntegers() const { return task.int_width & 1; }
+  bool givesCells() const { return type == DFInterpGivenCells; }
+  bool returnsCells() const { return type & DFInterpReturnCells; }
+  std::int64_t givenCell(std::int64_t i) const {
+    return wideIntegers() ? static_cast<const std::int64_t*>(cells)[i]
+                          : static_cast<const std::int32_t*>(cells)[i];
+  }
+  void returnCell(std::int64_t i, std::int64_t cell) const {
+    if (wideIntegers())
+      static_cast<std::int64_t*>(cells)[i] = cell;
+    else
+      static_cast<std::int32_t*>(cells)[i] = static_cast<std::int32_t>(cell);
+  }
+};

@@ -1,0 +1,58 @@
+// One site of one function, without any preparation.
+#pragma once
+#include "fit/interp/request.hpp"
+
+template <class T>
+bool isSingle(const Request<T>& request, Kind kind) {
+  return request.count == 1 && !request.returnsCells() && !(request.search.siteHint & DFSitesUniform) &&
+         kind <= Kind::cubic && request.orderCount <= 4 && request.task.ny < 2 && !request.search.callback;
+}
+
+template <class T>
+std::int32_t interpolateSingle(const Request<T>& request, Method method) {
+  const Partition<T> partition(request.task);
+  const T t = request.sites[0];
+  const bool left = t<partition.first, right = t> partition.last;
+
+  std::int64_t cell = left ? 0 : right ? partition.nx : 1;
+  if (!left && !right && method == Method::given) {
+    cell = request.givenCell(0);
+  } else if (!left && !right) {
+    // One site has no order to profit from.
+    if (method == Method::sorted || method == Method::peak) method = Method::hybrid;
+    Search<T> search = planSearch(request.task, request.search, method);
+    if (partition.uniform) search.parameter = 1 / partition.step;
+    std::int64_t bound = 0;
+    findCells(search, &t, 1, bound, &cell, nullptr);
+  }
+  const std::int64_t piece = std::clamp<std::int64_t>(cell, 1, partition.nx - 1) - 1;
+
+  const Interpolator<T>& own = left ? request.left : right ? request.right : request.inside;
+  if (own.function) {
+    const std::int64_t one = 1;
+    return own.function(&one, &piece, &t, request.results, own.parameters, nullptr);
+  }
+
+  const std::int64_t terms = request.task.order;
+  const T* const c = static_cast<const T*>(request.task.coeffs[0]) + piece * terms;
+  const T d = t - partition[piece];
+  bool wanted[4] = {}, any = false;
+  for (std::int64_t k = 0; k < request.orderCount; ++k) {
+    wanted[k] = (request.wideIntegers() ? static_cast<const std::int64_t*>(request.orders)[k]
+                                        : static_cast<const std::int32_t*>(request.orders)[k]) == 1;
+    any |= wanted[k];
+  }
+  if (!any) wanted[0] = request.orderCount >= 0;
+
+  T* result = request.results;
+  for (int k = 0; k < 4; ++k) {
+    if (!wanted[k]) continue;
+    if (terms == 4 && k == 1)
+      *result++ = (3 * d * c[3] + 2 * c[2]) * d + c[1];
+    else if (terms == 4 && k == 2)
+      *result++ = 6 * d * c[3] + 2 * c[2];
+    else
+      *result++ = derivative<T>([=](std::int64_t power) { return c[power]; }, terms, k, d);
+  }
+  return DFStatusOk;
+}

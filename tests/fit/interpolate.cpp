@@ -1,0 +1,458 @@
+// Values and derivatives of exact splines, in every layout, with and without functions of the caller's.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "tests/support/exact_spline.hpp"
+#include "tests/support/threading.hpp"
+
+namespace {
+
+template <class T>
+struct Call {  // the arguments, most of which a test leaves alone
+  std::vector<T> t = {};
+  std::int64_t type = 0, siteHint = 0, resultHint = DFResultsByFunction;
+  std::vector<std::int32_t> orders = {};
+  std::int64_t count = -1;  // of the sites, when they are evenly spaced
+  T* results = nullptr;
+  void* cells = nullptr;
+  using Own = int(const std::int64_t*, const std::int64_t*, const T*, T*, void*, void*);
+  Own *left = nullptr, *right = nullptr, *inside = nullptr;
+  void* own = nullptr;
+  int (*search)(const std::int64_t*, const T*, std::int64_t*, std::int32_t*, void*, void*) = nullptr;
+  void* searchParams = nullptr;
+  const zyn_threading* services = nullptr;
+
+  int operator()(const DFTask* task) const {
+    return FitCalls<T>::interpolate(task, type, 0, count < 0 ? t.size() : count, t.data(), siteHint,
+                                    orders.size(), orders.data(), nullptr, results, resultHint, cells, left,
+                                    own, right, own, inside, own, search, searchParams, services);
+  }
+};
+
+// A function of the caller's that tells by its results how it was called.
+struct Own {
+  std::int64_t functions, outputs;
+  template <class T>
+  static T result(std::int64_t j, std::int64_t k, std::int64_t piece, T t) {
+    return -1000 * T(j + 1) - 100 * T(k) - 10 * T(piece) - t;
+  }
+  template <class T>
+  static int call(const std::int64_t* n, const std::int64_t* pieces, const T* t, T* results, void* p, void*) {
+    const Own& own = *static_cast<Own*>(p);
+    for (std::int64_t j = 0; j < own.functions; ++j)
+      for (std::int64_t i = 0; i < *n; ++i)
+        for (std::int64_t k = 0; k < own.outputs; ++k) *results++ = result(j, k, pieces[i], t[i]);
+    return 0;
+  }
+};
+
+template <class T>
+class FitInterpolate : public testing::Test {};
+using Types = testing::Types<double, float>;
+TYPED_TEST_SUITE(FitInterpolate, Types);
+
+TYPED_TEST(FitInterpolate, ExactValues) {
+  using T = TypeParam;
+  const std::vector<std::int32_t> requests[] = {{},     {1},          {1, 1},
+                                                {0, 1}, {1, 0, 1, 1}, {1, 1, 1, 1, 1, 1, 1, 1}};
+  struct Callbacks {
+    bool left, right, inside;
+  };
+  const Callbacks callbacks[] = {
+      {}, {true, false, false}, {false, true, false}, {false, false, true}, {true, true, true}};
+  for (const ExactKind& kind : exactKinds)
+    for (const bool uniform : {false, true})
+      for (const std::int64_t functions : {1, 3}) {
+        const ExactSpline<T> spline(kind, uniform, functions);
+        for (const std::vector<std::int32_t>& orders : requests)
+          for (const Callbacks& with : callbacks)
+            for (const std::int64_t n : {1, 20, 100, 1030})
+              for (const std::int64_t layout :
+                   {DFResultsByFunction, DFResultsByOutput, DFResultsBySite, DFResultsBySiteOutput}) {
+                std::vector<int> wanted;
+                for (std::size_t k = 0; k < orders.size(); ++k)
+                  if (orders[k]) wanted.push_back(k);
+                if (wanted.empty()) wanted = {0};
+                const std::int64_t outputs = wanted.size();
+                Own own = {functions, outputs};
+                std::vector<T> results(n * functions * outputs, T(0.125));
+                Call<T> call = {
+                    .resultHint = layout, .orders = orders, .results = results.data(), .own = &own};
+                for (int i = 0; i < n; ++i)  // in quarters, over both ends
+                  call.t.push_back(spline.x[0] - 1 +
+                                   T(i * 7 % int(4 * (spline.x.back() - spline.x[0] + 2))) / 4);
+                if (with.left) call.left = Own::call;
+                if (with.right) call.right = Own::call;
+                if (with.inside) call.inside = Own::call;
+                call.services = n % 4 ? &services::shuffled : nullptr;
+                ASSERT_EQ(call(spline.task), 0);
+
+                int wrong = 0;
+                for (std::int64_t j = 0; j < functions; ++j)
+                  for (std::int64_t i = 0; i < n; ++i)
+                    for (std::int64_t k = 0; k < outputs; ++k) {
+                      const std::int64_t at = layout == DFResultsByFunction ? (j * n + i) * outputs + k
+                                              : layout == DFResultsByOutput ? (j * outputs + k) * n + i
+                                              : layout == DFResultsBySite ? (i * functions + j) * outputs + k
+                                                                          : (i * outputs + k) * functions + j;
+                      const T t = call.t[i];
+                      const bool callers = t < spline.x[0]       ? with.left
+                                           : t > spline.x.back() ? with.right
+                                                                 : with.inside;
+                      const T expected =
+                          callers ? Own::result(j, k, spline.piece(t), t) : spline(j, t, wanted[k]);
+                      if (results[at] != expected && ++wrong == 1)
+                        ADD_FAILURE()
+                            << kind.name << (uniform ? ", uniform, " : ", ") << n << " sites, layout "
+                            << layout << ", derivative " << wanted[k] << " of function " << j << " at " << t
+                            << (callers ? " by callback" : "") << ": " << results[at] << ", not " << expected;
+                    }
+                if (wrong) return;
+              }
+      }
+}
+
+// ---- Cells ----
+
+TEST(FitInterpolateCells, ReturnedAndGiven) {
+  for (const bool wide : {false, true})
+    for (const bool callbacks : {false, true})
+      for (const std::int64_t siteHint : {0, int(DFSitesSorted)}) {
+        const ExactSpline<double> spline(exactKinds[2], false, 1, wide);
+        Call<double> call;
+        std::vector<std::int64_t> expected;
+        for (int i = 0; i < 700; ++i) {
+          call.t.push_back(spline.x[0] - 1 + 0.01 * i * (siteHint ? 1 : i % 3));
+          expected.push_back(spline.cell(call.t[i]));
+        }
+        std::vector<double> results(700), again(700);
+        std::vector<std::int64_t> cells(700);
+        std::vector<std::int32_t> narrow(700);
+        call.cells = wide ? (void*)cells.data() : narrow.data();
+        call.type = DFInterpReturnCells, call.siteHint = siteHint, call.results = results.data();
+        call.services = &services::shuffled;
+        Own own = {1, 1};
+        if (callbacks) call.left = Own::call, call.own = &own;
+        ASSERT_EQ(call(spline.task), 0);
+        if (!wide) cells.assign(narrow.begin(), narrow.end());
+        EXPECT_EQ(cells, expected);
+
+        call.type = DFInterpGivenCells, call.results = again.data();
+        ASSERT_EQ(call(spline.task), 0);
+        EXPECT_EQ(again, results);
+      }
+}
+
+TEST(FitInterpolateCells, GivenOnesChooseThePiece) {
+  const ExactSpline<double> spline(exactKinds[0], false, 1);  // x = -1, 0, 0.5, ...
+  std::int32_t cells[] = {2, 3, -5, 99};
+  double results[4];
+  Call<double> call = {.t = {-1, 0, 1, 1}, .type = DFInterpGivenCells, .results = results, .cells = cells};
+  ASSERT_EQ(call(spline.task), 0);
+  const auto line = [&](int piece, double t) {
+    return spline.c[2 * piece] + spline.c[2 * piece + 1] * (t - spline.x[piece]);
+  };
+  EXPECT_EQ(results[0], line(1, -1));
+  EXPECT_EQ(results[1], line(2, 0));
+  EXPECT_EQ(results[2], line(0, 1));  // no such cells: the nearest piece
+  EXPECT_EQ(results[3], line(5, 1));
+}
+
+// On a uniform partition rounding may find the cell of a site just below the right end outside.
+TEST(FitInterpolateCells, JustBelowTheRightEnd) {
+  const double ends[] = {0.1, 0.1 + 0.9}, t = std::nextafter(ends[1], 0);
+  std::vector<double> c = {3, 2};
+  DFTask* task;
+  const double y[] = {0, 0};
+  zyn_df_kernel_dNewTask1D(&task, 2, ends, DFPartitionUniform, 1, y, 0, 0);
+  zyn_df_kernel_dEditPPSpline1D(task, 2, 0, 0, nullptr, 0, nullptr, c.data(), 0);
+  std::int32_t cells[2];
+  double results[2];
+  const auto notReached = [](const std::int64_t*, const std::int64_t*, const double*, double*, void*, void*) {
+    ADD_FAILURE() << "the site lies inside";
+    return 0;
+  };
+  Call<double> call = {
+      .t = {t, t}, .type = DFInterpReturnCells, .results = results, .cells = cells, .right = notReached};
+  ASSERT_EQ(call(task), 0);
+  EXPECT_EQ(cells[0], 2);  // as found
+  EXPECT_EQ(results[0], 3 + 2 * (t - ends[0]));
+  zyn_df_kernel_DeleteTask(&task);
+}
+
+// ---- Look-ups ----
+
+TYPED_TEST(FitInterpolate, LookUp) {
+  using T = TypeParam;
+  const ExactKind lookup = {"look-up", 0, 6};
+  const T reach = sizeof(T) == sizeof(double) ? 0x1p-40 : 0x1p-12;
+  const struct {
+    bool uniform;
+    T t;
+    std::vector<std::int32_t> orders;
+    int status;
+    int index;
+  } cases[] = {
+      {false, -1, {}, 0, 0},
+      {false, 2, {}, 0, 3},
+      {false, 5, {1}, 0, 6},
+      {false, T(0.25), {}, DFStatusSiteNotFound, 0},
+      {false, -2, {}, DFStatusSiteNotFound, 0},
+      {false, 6, {}, DFStatusSiteNotFound, 0},
+      {false, std::numeric_limits<T>::quiet_NaN(), {}, DFStatusSiteNotFound, 0},
+      {false, 2, {1, 1}, DFStatusLookupOutputs, 0},
+      {false, 2, {0, 1}, DFStatusLookupValue, 0},
+      {false, 3, {1, 1}, DFStatusSiteNotFound, 0},
+      {true, T(1.5), {}, 0, 3},
+      {true, T(1.5) + reach / 2, {}, 0, 3},
+      {true, T(1.5) - reach / 2, {}, 0, 3},
+      {true, T(1.5) + 2 * reach, {}, DFStatusSiteNotFound, 0},
+      {true, 4 + reach / 2, {}, 0, 8},
+      {true, -reach / 2, {}, DFStatusSiteNotFound, 0},
+  };
+  for (const auto& c : cases)
+    for (const int n : {2, 40}) {
+      const ExactSpline<T> spline(lookup, c.uniform, 1);
+      std::vector<T> results(2 * n, -1);
+      Call<T> call = {.t = std::vector<T>(n, spline.x[1]), .orders = c.orders, .results = results.data()};
+      call.t[1] = c.t;
+      EXPECT_EQ(call(spline.task), c.status) << "at " << c.t;
+      EXPECT_EQ(results[1], c.status ? 0 : spline.y[c.index]);
+    }
+}
+
+// Breakpoints closer than the tolerance: the nearest one counts, not the one before.
+TEST(FitInterpolateLookUp, FineUniformPartition) {
+  constexpr int nx = 5001;
+  const float ends[] = {0, 1};
+  std::vector<float> y(nx), results(nx);
+  Call<float> call = {.results = results.data()};
+  for (int i = 0; i < nx; ++i) y[i] = float(i), call.t.push_back(float(i) / (nx - 1));
+  DFTask* task;
+  zyn_df_kernel_sNewTask1D(&task, nx, ends, DFPartitionUniform, 1, y.data(), 0, 0);
+  zyn_df_kernel_sEditPPSpline1D(task, 0, 6, 0, nullptr, 0, nullptr, nullptr, 0);
+  ASSERT_EQ(call(task), 0);
+  EXPECT_EQ(results, y);
+  zyn_df_kernel_DeleteTask(&task);
+}
+
+// ---- Knots ----
+
+TEST(FitInterpolateKnots, EveryForm) {
+  const double x[] = {0, 1, 3}, y[] = {0, 0, 0}, pieces[] = {1, 2, 3, 4, -1, 2, 0, 1, -1};
+  const double t[] = {-1, 0.25, 0.5, 0.75, 1, 2.5, 3, 4};
+  const int piece[] = {0, 0, 1, 1, 1, 2, 2, 2};
+  double list[] = {0, 0.5, 2, 3};
+  const struct {
+    std::int64_t type;
+    double* given;
+  } forms[] = {
+      {0, nullptr}, {DFInternalKnots, list}, {DFInternalKnots, list + 1}, {DFInternalKnotEnds, list + 1}};
+  for (const auto& form : forms) {
+    DFTask* task;
+    zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 1, y, 0, 0);
+    zyn_df_kernel_dEditPPSpline1D(task, 3, 1, 0, nullptr, 0, nullptr, const_cast<double*>(pieces), 0);
+    if (form.given) {
+      zyn_df_kernel_iEditVal(task, DFParamInternalCondType, form.type);
+      zyn_df_kernel_dEditPtr(task, DFParamInternalCond, form.given);
+    }
+    double results[8];
+    Call<double> call = {.t = {t, t + 8}, .results = results};
+    ASSERT_EQ(call(task), 0);
+    for (int i = 0; i < 8; ++i) {
+      const double *c = pieces + 3 * piece[i], d = t[i] - x[piece[i]];
+      EXPECT_EQ(results[i], c[0] + d * (c[1] + d * c[2])) << "at " << t[i] << ", knots of type " << form.type;
+    }
+    zyn_df_kernel_DeleteTask(&task);
+  }
+}
+
+// ---- Refusals and failures ----
+
+TEST(FitInterpolateStatus, Refusals) {
+  const double x[] = {0, 1, 2}, y[] = {1, 2, 3};
+  double c[20] = {}, results[8];
+  const struct {
+    std::int64_t ny, order, type;
+    bool coefficients;
+    std::int64_t resultHint;
+    int status;
+  } cases[] = {
+      {1, 1, 0, true, 16, DFStatusBadType},
+      {1, 3, 2, true, 16, DFStatusBadType},
+      {1, 4, 1, true, 16, DFStatusBadType},
+      {1, 4, 6, true, 16, DFStatusBadType},
+      {1, 4, 64, true, 16, DFStatusBadType},
+      {1, 4, 9, true, 16, 0},
+      {1, 0, 5, true, 16, DFStatusBadType},
+      {1, 4, 0, true, 7, DFStatusBadResultHint},
+      {1, 4, 0, true, 128, 0},
+      {1, 4, 0, false, 16, DFStatusNoCoeffs},
+      {0, 4, 0, false, 16, DFStatusNoCoeffs},
+      {0, 0, 8, false, 16, DFStatusNoValues},
+      {1, 0, 8, false, 16, 0},
+  };
+  for (const auto& k : cases) {
+    DFTask* task;
+    zyn_df_kernel_dNewTask1D(&task, 3, x, 0, k.ny, k.ny ? y : nullptr, 0, 0);
+    zyn_df_kernel_dEditPPSpline1D(task, k.order, k.type, 0, nullptr, 0, nullptr, k.coefficients ? c : nullptr,
+                                  0);
+    Call<double> call = {.t = {0.5, 1.5}, .resultHint = k.resultHint, .results = results};
+    EXPECT_EQ(call(task), k.status) << "order " << k.order << ", type " << k.type;
+    zyn_df_kernel_DeleteTask(&task);
+  }
+  EXPECT_EQ((Call<double>{.t = {1}, .results = results})(nullptr), DFStatusNoTask);
+}
+
+struct Answer {  // of callbacks: a status for the sites of one block, and 0 for the others
+  double from;
+  int status;
+  int calls = 0;
+};
+int answer(const std::int64_t* n, const std::int64_t*, const double* t, double* results, void* p, void*) {
+  Answer& answer = *static_cast<Answer*>(p);
+  ++answer.calls;
+  std::fill_n(results, *n, 5);
+  return t[0] == answer.from ? answer.status : 0;
+}
+
+TEST(FitInterpolateStatus, OfCallbacks) {
+  const ExactSpline<double> spline(exactKinds[0], false, 1);
+  const struct {
+    std::int64_t resultHint;
+    double failing;
+    int answer, status;
+    double firstBlock, secondBlock;
+  } cases[] = {
+      {DFResultsByFunction, 2, -3, -3, 5, 5},  // what the callback left
+      {DFResultsByOutput, 2, -3, -3, 5, -1},   // nothing
+      {DFResultsByFunction, 1, -3, -3, 5, -1}, {DFResultsByFunction, 2, 7, 7, 5, 5},
+      {DFResultsByFunction, 1, 7, 0, 5, 5},  // only the last answer counts
+  };
+  for (const auto& c : cases) {
+    std::vector<double> results(100, -1);
+    Answer own = {c.failing, c.answer};
+    Call<double> call = {.t = std::vector<double>(64, 1),
+                         .resultHint = c.resultHint,
+                         .results = results.data(),
+                         .inside = answer,
+                         .own = &own};
+    call.t.resize(100, 2);
+    EXPECT_EQ(call(spline.task), c.status);
+    EXPECT_EQ(results[0], c.firstBlock);
+    EXPECT_EQ(results[64], c.secondBlock);
+  }
+}
+
+TEST(FitInterpolateThreads, SharesOfTheWork) {
+  const ExactSpline<double> spline(exactKinds[2], false, 1);
+  const std::int64_t usual = services::threads;
+  const struct {
+    std::int64_t n, threads;
+    std::vector<services::Call> calls;
+  } cases[] = {
+      {512, 8, {}},
+      {5000, 1, {}},
+      {513, 8, {{1, 1}, {3, 1}}},
+      {640, 4, {{2, 2}}},
+      {704, 4, {{2, 2}}},
+      {705, 4, {{2, 2}, {1, 1}}},
+      {959, 4, {{2, 2}, {4, 2}}},
+  };
+  for (const auto& c : cases) {
+    std::vector<double> results(c.n);
+    services::threads = c.threads;
+    services::calls.clear();
+    Call<double> call = {
+        .t = std::vector<double>(c.n, 1), .results = results.data(), .services = &services::shuffled};
+    EXPECT_EQ(call(spline.task), 0);
+    ASSERT_EQ(services::calls.size(), c.calls.size()) << c.n;
+    for (std::size_t i = 0; i < c.calls.size(); ++i) {
+      EXPECT_EQ(services::calls[i].tasks, c.calls[i].tasks);
+      EXPECT_EQ(services::calls[i].threads, c.calls[i].threads);
+    }
+    EXPECT_EQ(std::count(results.begin(), results.end(), spline(0, 1, 0)), c.n);
+  }
+  // A task's failure is the call's; the others went on.
+  services::threads = 4;
+  Answer own = {2, -9};
+  std::vector<double> results(1280);
+  Call<double> call = {
+      .t = std::vector<double>(1280, 1), .results = results.data(), .inside = answer, .own = &own};
+  call.services = &services::shuffled;
+  call.t[0] = 2;
+  EXPECT_EQ(call(spline.task), -9);
+  EXPECT_EQ(results[1279], 5);
+  services::threads = usual;
+}
+
+// ---- Searches ----
+
+int countSearches(const std::int64_t* n, const double*, std::int64_t* cells, std::int32_t* final, void* p,
+                  void*) {
+  static_cast<std::vector<std::int64_t>*>(p)->push_back(*n);
+  for (std::int64_t i = 0; i < *n; ++i) final[i] = 0;
+  return *n > 0 ? int(cells[0]) : 0;
+}
+
+TEST(FitInterpolateSearch, ByTheCaller) {
+  const ExactSpline<double> spline(exactKinds[2], false, 1);
+  const struct {
+    std::int64_t n;
+    bool inside;
+    std::vector<std::int64_t> asked;
+  } cases[] = {
+      {0, false, {0}}, {0, true, {}}, {20, false, {20}}, {100, false, {64, 36}}, {100, true, {32, 18}}};
+  for (const auto& c : cases) {
+    std::vector<std::int64_t> asked;
+    std::vector<double> results(c.n);
+    Own own = {1, 1};
+    Call<double> call = {
+        .results = results.data(), .own = &own, .search = countSearches, .searchParams = &asked};
+    for (int i = 0; i < c.n; ++i) call.t.push_back(i % 2 ? 1 : -2);  // every other one outside
+    if (c.inside) call.inside = Own::call;
+    EXPECT_EQ(call(spline.task), 0);
+    EXPECT_EQ(asked, c.asked);
+    if (c.n && !c.inside) {
+      EXPECT_EQ(results[1], spline(0, 1, 0));
+    }
+  }
+}
+
+TYPED_TEST(FitInterpolate, EvenlySpacedSites) {
+  using T = TypeParam;
+  const ExactSpline<T> spline(exactKinds[2], false, 1);
+  for (const std::int64_t n : {1, 2, 29, 897}) {
+    std::vector<T> results(n);
+    const T last = -2 + T(n - 1) / 128;
+    Call<T> call = {.t = {-2, last}, .siteHint = DFSitesUniform, .count = n, .results = results.data()};
+    ASSERT_EQ(call(spline.task), 0);
+    for (int i = 0; i < n; ++i) EXPECT_NEAR(results[i], spline(0, -2 + T(i) / 128, 0), 1e-4);
+  }
+}
+
+// ---- One site ----
+
+TEST(FitInterpolateSingle, RequestsAndCallback) {
+  const ExactSpline<double> spline(exactKinds[2], false, 1);
+  double results[] = {-7, -7};
+  Call<double> call = {
+      .t = {1}, .resultHint = 7, .orders = {0, 1, 0, 1}, .results = results};  // nobody reads the hint
+  ASSERT_EQ(call(spline.task), 0);
+  EXPECT_EQ(results[0], spline(0, 1, 1));
+  EXPECT_EQ(results[1], spline(0, 1, 3));
+  Answer own = {1, 5};
+  call.inside = answer, call.own = &own;
+  EXPECT_EQ(call(spline.task), 5);
+  EXPECT_EQ(results[0], 5);
+  // A negative count asks for nothing at all.
+  results[0] = -7;
+  EXPECT_EQ(zyn_df_kernel_dDFInterpolate1D(spline.task, 0, 0, 1, call.t.data(), 0, -1, nullptr, nullptr,
+                                           results, 16, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                           nullptr, nullptr, nullptr, nullptr),
+            0);
+  EXPECT_EQ(results[0], -7);
+}
+
+}  // namespace
