@@ -55,14 +55,16 @@ struct Elementwise<K, Shape<X, Y, 1, 2>> {
 template <class K>
 struct Entry : Elementwise<K, decltype(shape(&K::eval))> {};
 template <class K>
-  requires requires { &K::unit; }
+requires requires { &K::unit; }
 struct Entry<K> : K {};
 
 template <class LA, class HA, class EP>
 struct Slots {
   // Where a strided kernel hands over to: a kernel that fills several slots has one home.
   template <class K>
-  static constexpr int home = std::is_same_v<K, HA> ? 1 : std::is_same_v<K, LA> ? 0 : 2;
+  static constexpr int home = std::is_same_v<K, HA>   ? 1
+                              : std::is_same_v<K, LA> ? 0
+                                                      : 2;
 
   template <class F>
   static constexpr DispatchRecord<F> make(F* la, F* ha, F* ep, float costLA, float costHA, float costEP) {
@@ -92,23 +94,28 @@ struct Slots {
 // An entry stub jumps through its slot and leaves the arguments alone. It finds the table through the
 // global offset table: a program linked to a table owns the copy that counts.
 #define ARQ_SYMBOL(name, kind) ".globl " name "\n.type " name ", @" kind "\n"
-#define ARQ_STUB(name, table, slot)                                                        \
-  ARQ_SYMBOL(name, "function")                                                             \
-  name ": mov " table "@GOTPCREL(%rip), %r11\n jmp *8*" slot "(%r11)\n.size " name ", . - " \
-       name "\n"
-#define ARQ_ASM(table, entry, la, ep)                                                           \
-  asm(ARQ_SYMBOL(table "_ctab", "object") ".set " table "_ctab, " table "_ttab + 24\n"          \
-      ".size " table "_ctab, 16\n.pushsection .text\n"                                          \
-      ARQ_STUB(entry la, table "_ttab", "0") ARQ_STUB(entry, table "_ttab", "1")                \
-      ARQ_STUB(entry ep, table "_ttab", "2")                                                    \
-      ARQ_SYMBOL(entry "_HA", "function") ".set " entry "_HA, " entry "\n.popsection\n");
-#define ARQ_TABLE(type, function, ...)                                                                \
-  extern "C" {                                                                                        \
-  [[gnu::used, gnu::visibility("default")]] constinit auto zyn_arq_kernel_##type##function##_ttab =   \
-      __VA_ARGS__;                                                                                    \
-  }                                                                                                   \
+#define ARQ_STUB(name, table, slot) \
+  ARQ_SYMBOL(name, "function")      \
+  name ": mov " table "@GOTPCREL(%rip), %r11\n jmp *8*" slot "(%r11)\n.size " name ", . - " name "\n"
+#define ARQ_ASM(table, entry, la, ep)                                                                   \
+  asm(ARQ_SYMBOL(                                                                                       \
+      table "_ctab",                                                                                    \
+      "object") ".set " table "_ctab, " table                                                           \
+                "_ttab + 24\n"                                                                          \
+                ".size " table "_ctab, 16\n.pushsection .text\n" ARQ_STUB(entry la, table "_ttab", "0") \
+                    ARQ_STUB(entry, table "_ttab", "1") ARQ_STUB(entry ep, table "_ttab", "2")          \
+                        ARQ_SYMBOL(entry "_HA", "function") ".set " entry "_HA, " entry "\n.popsection\n");
+#define ARQ_TABLE(type, function, ...)                                                              \
+  extern "C" {                                                                                      \
+  [[gnu::used, gnu::visibility("default")]] constinit auto zyn_arq_kernel_##type##function##_ttab = \
+      __VA_ARGS__;                                                                                  \
+  }                                                                                                 \
   ARQ_ASM("zyn_arq_kernel_" #type #function, "_arq" #type #function, ARQ_LA_##type, ARQ_EP_##type)
 #define ARQ_EXPORT(type, function, LA, HA, EP, ...)               \
   ARQ_TABLE(type, function, Slots<LA, HA, EP>::unit(__VA_ARGS__)) \
   ARQ_TABLE(type, function##I,                                    \
             Slots<LA, HA, EP>::template strided<zyn_arq_kernel_##type##function##_ttab>(__VA_ARGS__))
+// A function whose kernel, a template of the same name, serves both types and all accuracies.
+#define ARQ_EXPORT_ALL(function, costFloat, costDouble)                                                 \
+  ARQ_EXPORT(s, function, function<F32>, function<F32>, function<F32>, costFloat, costFloat, costFloat) \
+  ARQ_EXPORT(d, function, function<F64>, function<F64>, function<F64>, costDouble, costDouble, costDouble)

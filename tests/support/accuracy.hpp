@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "common/bits.hpp"
 #include "tools/real.hpp"
 
 #if defined(__SANITIZE_ADDRESS__)
@@ -16,9 +17,6 @@ inline constexpr int sweepDivisor = 20;  // sanitizers look for other faults, an
 #else
 inline constexpr int sweepDivisor = 1;
 #endif
-
-template <class T>
-using Bits = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
 
 // The distance of `computed` from `exact` in units in the last place of T at `exact`; subnormal units
 // below the normal range. Infinite where one is finite and the other not.
@@ -116,10 +114,4 @@ testing::AssertionResult within(double bound, const Worst<T>& worst) {
                 worst.error, double(worst.argument), double(worst.argument), double(worst.second),
                 double(worst.second), double(worst.result), bound);
   return testing::AssertionFailure() << text;
-}
-
-// Bits, so that signed zeros and NaNs can be compared.
-template <class T>
-auto bits(T x) {
-  return std::bit_cast<Bits<T>>(x);
 }

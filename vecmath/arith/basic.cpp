@@ -1,12 +1,10 @@
 // Magnitude, square, reciprocal and exponent.
 #include <cmath>
 
+#include "common/bits.hpp"
 #include "vecmath/dispatch.hpp"
 
 namespace {
-
-template <class V>
-constexpr bool single = std::is_same_v<V, F32>;
 
 // |x| is x times 1 with the sign of x. It runs in the caller's own control state and reads no mode.
 template <class V>
@@ -31,7 +29,7 @@ struct Sqr : Kernel {
 template <class V>
 struct Inv : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = single<V> ? "vsInv" : "vdInv";
+  static constexpr const char* name = isFloat<V> ? "vsInv" : "vdInv";
 
   static auto eval(V x, V& y) {
     y = 1 / x;
@@ -54,13 +52,13 @@ struct InvEP : Inv<F32> {
 template <class V>
 struct Logb : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = single<V> ? "vsLogb" : "vdLogb";
+  static constexpr const char* name = isFloat<V> ? "vsLogb" : "vdLogb";
 
   static auto eval(V x, V& y) {
     using Limits = std::numeric_limits<T>;
     const Integers<V> exponent = ((Integers<V>)abs(x) >> (Limits::digits - 1)) - (Limits::max_exponent - 1);
-    if constexpr (single<V>)
-      y = (V)_mm_cvtepi32_ps((__m128i)exponent);
+    if constexpr (isFloat<V>)
+      y = toFloat(exponent);
     else
       y = toDouble(exponent);
     return outside(x, Limits::min(), Limits::infinity());
@@ -70,10 +68,9 @@ struct Logb : Kernel {
       y = -1 / std::fabs(x);
       return outsideDomain;
     }
-    using U = std::conditional_t<single<V>, std::uint32_t, std::uint64_t>;
     constexpr int lowest = std::numeric_limits<T>::min_exponent - std::numeric_limits<T>::digits;
     y = std::fabs(x * 1);
-    if (std::isfinite(x)) y = static_cast<int>(std::bit_width(std::bit_cast<U>(y))) - 1 + lowest;
+    if (std::isfinite(x)) y = static_cast<int>(std::bit_width(bits(y))) - 1 + lowest;
     return noError;
   }
 };
@@ -87,9 +84,7 @@ ARQ_TABLE(s, Abs, AllSlots<Abs<F32>>::unit(0.81f, 0.81f, 0.81f))
 ARQ_TABLE(s, AbsI, AllSlots<AbsStrided<F32>>::strided<zyn_arq_kernel_sAbs_ttab>(0.81f, 0.81f, 0.81f))
 ARQ_TABLE(d, Abs, AllSlots<Abs<F64>>::unit(1.41f, 1.41f, 1.41f))
 ARQ_TABLE(d, AbsI, AllSlots<AbsStrided<F64>>::strided<zyn_arq_kernel_dAbs_ttab>(1.41f, 1.41f, 1.41f))
-ARQ_EXPORT(s, Sqr, Sqr<F32>, Sqr<F32>, Sqr<F32>, 0.49f, 0.49f, 0.49f)
-ARQ_EXPORT(d, Sqr, Sqr<F64>, Sqr<F64>, Sqr<F64>, 0.71f, 0.71f, 0.71f)
+ARQ_EXPORT_ALL(Sqr, 0.49f, 0.71f)
 ARQ_EXPORT(s, Inv, Inv<F32>, Inv<F32>, InvEP, 1.153f, 1.153f, 0.964f)
 ARQ_EXPORT(d, Inv, Inv<F64>, Inv<F64>, Inv<F64>, 3.036f, 3.036f, 3.036f)
-ARQ_EXPORT(s, Logb, Logb<F32>, Logb<F32>, Logb<F32>, 1.469f, 1.469f, 1.469f)
-ARQ_EXPORT(d, Logb, Logb<F64>, Logb<F64>, Logb<F64>, 2.811f, 2.811f, 2.811f)
+ARQ_EXPORT_ALL(Logb, 1.469f, 2.811f)

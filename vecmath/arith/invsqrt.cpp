@@ -36,7 +36,7 @@ double inverseRoot(double x) {
 template <class V>
 struct InvSqrt : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = std::is_same_v<T, float> ? "vsInvSqrt" : "vdInvSqrt";
+  static constexpr const char* name = isFloat<V> ? "vsInvSqrt" : "vdInvSqrt";
 
   static int special(T x, T& y) {
     if (x == 0) {

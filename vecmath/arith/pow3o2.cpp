@@ -7,6 +7,7 @@
 // doubles.
 #include <cmath>
 
+#include "common/bits.hpp"
 #include "vecmath/arith/intervals.hpp"
 #include "vecmath/arith/rsqrt_seed.hpp"
 #include "vecmath/dispatch.hpp"
@@ -34,8 +35,7 @@ struct Pow3o2 : Kernel {
                      finite = single ? 0x1.428a2ep85 : 0x1.965fea53d6e3cp682;
 
   static int special(T x, T& y) {
-    using Bits = std::conditional_t<single, std::uint32_t, std::uint64_t>;
-    const bool isZero = std::bit_cast<Bits>(x) << 1 == 0;  // a subnormal number is not, whatever the mode
+    const bool isZero = bits(x) << 1 == 0;  // a subnormal number is not, whatever the mode
     if (std::isnan(x) || x == std::numeric_limits<T>::infinity()) {
       y = x;
     } else if (std::signbit(x) && !isZero) {

@@ -17,7 +17,7 @@ namespace {
 template <class V>
 struct Sqrt : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = std::is_same_v<T, float> ? "vsSqrt" : "vdSqrt";
+  static constexpr const char* name = isFloat<V> ? "vsSqrt" : "vdSqrt";
 
   static int special(T x, T& y) {
     if (x == 0) {  // also a subnormal number that counts as zero

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "common/bits.hpp"
 #include "vecmath/explog/exp_parts.hpp"
 
 namespace explog {
@@ -12,9 +13,8 @@ namespace explog {
 template <class T>
 T scaled(T value, int k) {
   using Limits = std::numeric_limits<T>;
-  using Bits = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
   const auto power = [](int n) {
-    return std::bit_cast<T>(Bits(n + Limits::max_exponent - 1) << (Limits::digits - 1));
+    return std::bit_cast<T>(Bits<T>(n + Limits::max_exponent - 1) << (Limits::digits - 1));
   };
   return value * power(k / 2) * power(k - k / 2);
 }

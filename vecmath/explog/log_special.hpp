@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "common/bits.hpp"
 #include "tables/explog.hpp"
 #include "vecmath/kernel.hpp"
 
@@ -28,25 +29,24 @@ int logSpecial(T x, T& y, auto log) {
 // A positive number as 2^exponent m.
 template <class T>
 struct Decomposed {
-  using Bits = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
   static constexpr int fraction = std::numeric_limits<T>::digits - 1;
   T exponent, m;
 
   explicit Decomposed(T x) {
     constexpr int bias = std::numeric_limits<T>::max_exponent - 1, scaling = 64;
     const bool subnormal = x < std::numeric_limits<T>::min();
-    const Bits bits = std::bit_cast<Bits>(subnormal ? x * T(0x1p64) : x);
-    exponent = static_cast<int>(bits >> fraction) - bias - (subnormal ? scaling : 0);
-    m = std::bit_cast<T>((bits & ((Bits{1} << fraction) - 1)) | std::bit_cast<Bits>(T(1)));
+    const Bits<T> all = bits(subnormal ? x * T(0x1p64) : x);
+    exponent = static_cast<int>(all >> fraction) - bias - (subnormal ? scaling : 0);
+    m = std::bit_cast<T>((all & ((Bits<T>{1} << fraction) - 1)) | bits(T(1)));
   }
   // The j that has 1 + j/64 next to m
   int row() const {
-    constexpr T shifter = Bits{1} << (fraction - 6);
-    return static_cast<int>(std::bit_cast<Bits>(m + shifter) - std::bit_cast<Bits>(shifter + 1));
+    constexpr T shifter = Bits<T>{1} << (fraction - 6);
+    return static_cast<int>(bits(m + shifter) - bits(shifter + 1));
   }
   // m to that many binary places
   T upper(int places) const {
-    const T shifter = Bits{1} << (fraction - places);
+    const T shifter = Bits<T>{1} << (fraction - places);
     return (m + shifter) - shifter;
   }
 };

@@ -1,8 +1,8 @@
 // Powx: a vector raised to one exponent. Exponents that need no logarithm are taken out first: small
 // integers are products, and roots and reciprocals have kernels of their own, which get the whole call.
 #include <algorithm>
-#include <bit>
 
+#include "common/bits.hpp"
 #include "vecmath/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/special.hpp"
@@ -72,9 +72,7 @@ template <class T, Slot slot>
 struct Powx {
   // Exponents are told apart by their bits, since a comparison of numbers can raise exceptions, and the
   // caller may not have masked them.
-  static constexpr auto key(T exponent) {
-    return std::bit_cast<std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>>(exponent);
-  }
+  static constexpr auto key(T exponent) { return bits(exponent); }
 
   static void run(int n, Strided<const T> a, T b, Strided<T> r) {
     switch (key(b)) {

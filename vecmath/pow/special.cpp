@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <limits>
 
+#include "common/bits.hpp"
 #include "tables/pow.hpp"
 #include "vecmath/kernel.hpp"
 
@@ -18,30 +19,23 @@ template <class T>
 struct Format;
 template <>
 struct Format<float> {
-  using Bits = std::uint32_t;
   static constexpr int fraction = 23, bias = 127;
   static constexpr float splitter = 4097, huge = 0x1p127f, tiny = 0x1p-126f;
 };
 template <>
 struct Format<double> {
-  using Bits = std::uint64_t;
   static constexpr int fraction = 52, bias = 1023;
   static constexpr double splitter = 134217729, huge = 0x1p1023, tiny = 0x1p-1022;
 };
 
 template <class T>
-auto bitsOf(T x) {
-  return std::bit_cast<typename Format<T>::Bits>(x);
-}
-template <class T>
 int exponentField(T x) {
-  return bitsOf(x) >> Format<T>::fraction & (2 * Format<T>::bias + 1);
+  return bits(x) >> Format<T>::fraction & (2 * Format<T>::bias + 1);
 }
 template <class T>
 T withExponentField(T x, int field) {
-  using Bits = typename Format<T>::Bits;
-  constexpr Bits mask = Bits{2 * Format<T>::bias + 1} << Format<T>::fraction;
-  return std::bit_cast<T>((bitsOf(x) & ~mask) | Bits(field) << Format<T>::fraction);
+  constexpr Bits<T> mask = Bits<T>{2 * Format<T>::bias + 1} << Format<T>::fraction;
+  return std::bit_cast<T>((bits(x) & ~mask) | Bits<T>(field) << Format<T>::fraction);
 }
 template <class T>
 T powerOfTwo(int exponent) {
@@ -60,13 +54,12 @@ Halves<T> split(T x) {
 enum Parity { fractional, even, odd };
 template <class T>  // of a finite or infinite number other than 0
 Parity parity(T y) {
-  const auto bits = bitsOf(y);
   const int exponent = exponentField(y) - Format<T>::bias;
   if (exponent < 0 || exponent > Format<T>::bias) return fractional;
   if (exponent > Format<T>::fraction) return even;
-  const auto unit = typename Format<T>::Bits{1} << (Format<T>::fraction - exponent);
-  if (bits & (unit - 1)) return fractional;
-  return bits & unit ? odd : even;  // the exponent field of 1 is odd, and stands in for the hidden bit
+  const auto unit = Bits<T>{1} << (Format<T>::fraction - exponent);
+  if (bits(y) & (unit - 1)) return fractional;
+  return bits(y) & unit ? odd : even;  // the exponent field of 1 is odd, and stands in for the hidden bit
 }
 
 // The NaN of an undefined power, with the invalid flag.
@@ -113,14 +106,14 @@ int finitePower(float x, float y, float sign, float& r) {
     scaling = -64;
   }
   const float m = withExponentField(x, 127);
-  const float exponent = (static_cast<std::int32_t>(bitsOf(x) - 0x3F380000) >> 23) + scaling;
-  const int i1 = ((bitsOf(m) & 0x780000) + 0x80000) >> 20;
+  const float exponent = (static_cast<std::int32_t>(bits(x) - 0x3F380000) >> 23) + scaling;
+  const int i1 = ((bits(m) & 0x780000) + 0x80000) >> 20;
   const float sum1 = log1Float[i1][0] + exponent, error1 = (exponent - sum1) + log1Float[i1][0];
   const float m1 = m * reciprocal1Float[i1];
-  const int i2 = ((bitsOf(m1) & 0x1E0000) + 0x20000) >> 18;
+  const int i2 = ((bits(m1) & 0x1E0000) + 0x20000) >> 18;
   const float sum2 = log2Float[i2][0] + sum1, error2 = (sum1 - sum2) + log2Float[i2][0];
   const float m2 = m1 * reciprocal2Float[i2];
-  const int i3 = ((bitsOf(m2) & 0x7C000) + 0x4000) >> 15;
+  const int i3 = ((bits(m2) & 0x7C000) + 0x4000) >> 15;
   const float sum3 = log3Float[i3][0] + sum2, error3 = (sum2 - sum3) + log3Float[i3][0];
   const float m3 = m2 * reciprocal3Float[i3];
   const float reciprocals = (reciprocal1Float[i1] * reciprocal2Float[i2]) * reciprocal3Float[i3];
@@ -161,8 +154,8 @@ int finitePower(float x, float y, float sign, float& r) {
   }
 
   // 2^(whole + j/128 + small)
-  const auto [upper, lower] = exp2Float[bitsOf(shifted) & 127];
-  const int whole = static_cast<std::int32_t>(bitsOf(shifted) << 10) >> 17;
+  const auto [upper, lower] = exp2Float[bits(shifted) & 127];
+  const int whole = static_cast<std::int32_t>(bits(shifted) << 10) >> 17;
   const float tail = (small * horner(small, 0.693147182f, 0.240226507f, 0.0555041097f)) * upper + lower;
   const float value = tail + upper;
   const int magnitude = whole + exponentField(value) - 127;
@@ -191,7 +184,7 @@ int finitePower(float x, float y, float sign, float& r) {
   return noError;
 }
 
-std::uint32_t highWord(double x) { return bitsOf(x) >> 32; }
+std::uint32_t highWord(double x) { return bits(x) >> 32; }
 
 template <PowKind kind>
 int finitePower(double x, double y, double sign, double& r) {
@@ -235,7 +228,7 @@ int finitePower(double x, double y, double sign, double& r) {
   const double productLow = ((yHigh * logMiddle + logMiddle * yLow) + logHigh * yLow) + logLow * y;
   const double shifted = shifter + product, small = (product - (shifted - shifter)) + productLow;
 
-  const std::int32_t steps = static_cast<std::int32_t>(bitsOf(shifted));
+  const std::int32_t steps = static_cast<std::int32_t>(bits(shifted));
   const auto [upper, lower] = exp2Double[steps & 127];
   const int whole = steps >> 7;
   const double p = small * horner(small, 0x1.62e42fefa39efp-1, 0x1.ebfbdff82c58fp-3, 0x1.c6b08d704a0c0p-5,
@@ -307,14 +300,14 @@ int positivePower(T x, T y, T& r) {
     x *= 1;
     y *= 1;
   }
-  const bool zero = (bitsOf(x) << 1) == 0;
+  const bool zero = (bits(x) << 1) == 0;
   const auto answer = [&r](T value, int status = noError) {
     r = value;
     return status;
   };
   if (std::isnan(x)) return answer(undefined<T>());
   if (zero && !std::isnan(y)) {
-    if ((bitsOf(y) << 1) == 0) return answer(undefined<T>());
+    if ((bits(y) << 1) == 0) return answer(undefined<T>());
     return answer(std::signbit(y) ? 1 / opaque(T{0}) : 0);
   }
   if (x == 1) return answer(std::isfinite(y) ? 1 : undefined<T>());

@@ -25,5 +25,4 @@ struct Modf : Kernel {
 
 }  // namespace
 
-ARQ_EXPORT(s, Modf, Modf<F32>, Modf<F32>, Modf<F32>, 0.94f, 0.94f, 0.94f)
-ARQ_EXPORT(d, Modf, Modf<F64>, Modf<F64>, Modf<F64>, 1.71f, 1.71f, 1.71f)
+ARQ_EXPORT_ALL(Modf, 0.94f, 1.71f)

@@ -8,6 +8,7 @@
 //
 // Every bit pattern is accepted; infinities and NaNs give numbers without meaning.
 #pragma once
+#include "common/bits.hpp"
 #include "tables/trig.hpp"
 #include "vecmath/shared/circle.hpp"
 
@@ -81,7 +82,7 @@ Turn<V> reduceTurn(V x) {
   using C = TurnConstants<V>;
   using T = typename Lanes<V>::Element;
   using U = typename C::Unsigned;
-  using Word = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
+  using Word = Bits<T>;
   constexpr int points = Circle<V>::points, digits = C::digits, word = 8 * sizeof(T);
   constexpr Word field = (Word(1) << digits) - 1;
   constexpr T last = T(1) / (Word(1) << digits), shifter = T(1.5) / (last * points);

@@ -41,11 +41,8 @@ struct DivFloatEP : Div<F32> {
 
 }  // namespace
 
-ARQ_EXPORT(s, Add, Add<F32>, Add<F32>, Add<F32>, 0.59f, 0.59f, 0.59f)
-ARQ_EXPORT(s, Sub, Sub<F32>, Sub<F32>, Sub<F32>, 0.59f, 0.59f, 0.59f)
-ARQ_EXPORT(s, Mul, Mul<F32>, Mul<F32>, Mul<F32>, 0.59f, 0.59f, 0.59f)
+ARQ_EXPORT_ALL(Add, 0.59f, 0.98f)
+ARQ_EXPORT_ALL(Sub, 0.59f, 0.96f)
+ARQ_EXPORT_ALL(Mul, 0.59f, 0.94f)
 ARQ_EXPORT(s, Div, Div<F32>, Div<F32>, DivFloatEP, 1.185f, 1.185f, 1.157f)
-ARQ_EXPORT(d, Add, Add<F64>, Add<F64>, Add<F64>, 0.98f, 0.98f, 0.98f)
-ARQ_EXPORT(d, Sub, Sub<F64>, Sub<F64>, Sub<F64>, 0.96f, 0.96f, 0.96f)
-ARQ_EXPORT(d, Mul, Mul<F64>, Mul<F64>, Mul<F64>, 0.94f, 0.94f, 0.94f)
 ARQ_EXPORT(d, Div, Div<F64>, Div<F64>, Div<F64>, 3.065f, 3.065f, 3.065f)

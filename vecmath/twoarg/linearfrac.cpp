@@ -56,5 +56,4 @@ struct LinearFrac {
 
 }  // namespace
 
-ARQ_EXPORT(s, LinearFrac, LinearFrac<F32>, LinearFrac<F32>, LinearFrac<F32>, 2.055f, 2.055f, 2.055f)
-ARQ_EXPORT(d, LinearFrac, LinearFrac<F64>, LinearFrac<F64>, LinearFrac<F64>, 6.05f, 6.05f, 6.05f)
+ARQ_EXPORT_ALL(LinearFrac, 2.055f, 6.05f)

@@ -67,7 +67,5 @@ struct Fmod : DivisionRest<V, false> {
 
 }  // namespace
 
-ARQ_EXPORT(s, Remainder, Remainder<F32>, Remainder<F32>, Remainder<F32>, 5.951f, 5.951f, 5.951f)
-ARQ_EXPORT(s, Fmod, Fmod<F32>, Fmod<F32>, Fmod<F32>, 6.292f, 6.292f, 6.292f)
-ARQ_EXPORT(d, Remainder, Remainder<F64>, Remainder<F64>, Remainder<F64>, 12.059f, 12.059f, 12.059f)
-ARQ_EXPORT(d, Fmod, Fmod<F64>, Fmod<F64>, Fmod<F64>, 12.628f, 12.628f, 12.628f)
+ARQ_EXPORT_ALL(Remainder, 5.951f, 12.059f)
+ARQ_EXPORT_ALL(Fmod, 6.292f, 12.628f)
