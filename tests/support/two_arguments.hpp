@@ -75,3 +75,29 @@ Pairs<T> randomWithin(T size, int count) {
   }
   return pairs;
 }
+
+// Ordinary numbers of any size keep their digits where subnormal ones count as zeros.
+template <class T>
+void expectDigitsWhenFlushing(const std::vector<Function2<T>>& accuracies) {
+  using Limits = std::numeric_limits<T>;
+  Pairs<T> pairs;
+  for (int exponent = Limits::min_exponent; exponent < Limits::max_exponent - 2; ++exponent)
+    for (const T ratio : {T(1e-5), T(0.49), T(0.51), T(1.01), T(1.99), T(2.01), T(1e5)}) {
+      const T x = std::ldexp(T(1.1), exponent), y = x * ratio;
+      if (!std::isnormal(y)) continue;
+      pairs.x.push_back(x);
+      pairs.y.push_back(y);
+    }
+  constexpr unsigned notFlushing = 0x140000, flushing = 0x280000;
+  const int n = static_cast<int>(pairs.x.size());
+  std::vector<T> expected(n), r(n);
+  for (const auto function : accuracies) {
+    _arqSetMode(flushing);
+    function(n, pairs.x.data(), pairs.y.data(), r.data());
+    _arqSetMode(notFlushing);
+    function(n, pairs.x.data(), pairs.y.data(), expected.data());
+    for (int i = 0; i < n; ++i)
+      ASSERT_LE(std::fabs(r[i] / expected[i] - 1), 2 * Limits::epsilon())
+          << pairs.x[i] << ", " << pairs.y[i] << " gave " << r[i] << " in place of " << expected[i];
+  }
+}

@@ -79,5 +79,11 @@ TEST(Atan2pi, FlushToZero) {
   expectListed<float>("Atan2", {_arqsAtan2, _arqsAtan2_21, _arqsAtan2_11}, {{1e-40f, 1e-40f, 0}});
   _arqSetMode(notFlushing);
 }
+TEST(Atan2, FlushToZero) {
+  expectDigitsWhenFlushing<float>({_arqsAtan2, _arqsAtan2_21, _arqsAtan2_11});
+  expectDigitsWhenFlushing<float>({_arqsAtan2pi, _arqsAtan2pi_21, _arqsAtan2pi_11});
+  expectDigitsWhenFlushing<double>({_arqdAtan2, _arqdAtan2_50, _arqdAtan2_26});
+  expectDigitsWhenFlushing<double>({_arqdAtan2pi, _arqdAtan2pi_50, _arqdAtan2pi_26});
+}
 
 }  // namespace

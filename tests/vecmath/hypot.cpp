@@ -42,4 +42,9 @@ TEST(Hypot, SpecialValues) {
   expectListed<double>("Hypot", {_arqdHypot, _arqdHypot_50}, {{-3, 4, 5}, {0x1p-33, 0, 0x1p-33}});
 }
 
+TEST(Hypot, FlushToZero) {
+  expectDigitsWhenFlushing<float>({_arqsHypot, _arqsHypot_21, _arqsHypot_11});
+  expectDigitsWhenFlushing<double>({_arqdHypot, _arqdHypot_50, _arqdHypot_26});
+}
+
 }  // namespace

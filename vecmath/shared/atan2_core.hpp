@@ -48,6 +48,11 @@ auto outsideSides(V y, V x, T low, T high) {
   return outsidePositive(longer, low, high) | (outsidePositive(shorter, low, high) & (shorter != 0));
 }
 
+// The same for HA, whose rests must be normal numbers: they would be lost where subnormal ones count as
+// zeros.
+inline I32 outsideExactSides(F32 y, F32 x) { return outsideSides(y, x, 0x1p-100f, 0x1p123f); }
+inline I64 outsideExactSides(F64 y, F64 x) { return outsideSides(y, x, 0x1p-960, 0x1p960); }
+
 // `steep` says where the angle is measured from the y axis, `arctangent` gives that of a quotient between
 // -1 and 1.
 template <class V, class T, class F>
@@ -175,7 +180,7 @@ inline I32 atan2HA(F32 y, F32 x, F32& r) {
   // pi = 0x1.921fcp1 - 0x1.5777a6p-20
   const F32 low = (masked(x < 0, broadcast(0x1.5777a6p-20f)) + (near.low + rest)) + series;
   r = unfold(near.high + (t + low), y, x, 0x1.921fcp1f);
-  return outsideSides(y, x, 0x1p-124f, 0x1p123f);
+  return outsideExactSides(y, x);
 }
 
 inline I64 atan2LA(F64 y, F64 x, F64& r) {
@@ -217,5 +222,5 @@ inline I64 atan2HA(F64 y, F64 x, F64& r) {
       ((masked(x < 0, broadcast(-0x1.1a64p-53)) + (near.low + near.tail)) + t * (s * (even + s * odd))) +
       near.head;
   r = unfold(near.high + low, y, x, M_PI);
-  return outsideSides(y, x, 0x1p-1020, 0x1p993) | near.vanishing();
+  return outsideExactSides(y, x) | near.vanishing();
 }

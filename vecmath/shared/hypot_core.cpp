@@ -13,8 +13,10 @@ int hypotSpecial(double x, double y, double& r) {
     return 0;
   }
   // Squares from scaled numbers, their sum in two parts as on the vectors, and one correction of the root.
+  // Numbers that need no scaling are large enough for the low part to be a normal number, or it would be lost
+  // where subnormal numbers count as zeros.
   const double largest = x > y ? x : y, least = x > y ? y : x;
-  const double scale = largest > 0x1p500 ? 0x1p-600 : largest < 0x1p-500 ? 0x1p700 : 1;
+  const double scale = largest > 0x1p500 ? 0x1p-600 : largest < 0x1p-400 ? 0x1p700 : 1;
   const double larger = largest * scale, smaller = least * scale;
   const bool close = exponentField(larger) - exponentField(smaller) <= 6;
   const Pair a = halves(larger), b = close ? halves(smaller) : Pair{0, smaller};

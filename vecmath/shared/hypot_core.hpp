@@ -51,7 +51,8 @@ inline I32 hypotLA(F32 x, F32 y, F32& r) {
 }
 inline I32 hypotEP(F32 x, F32 y, F32& r) {
   const F32 square = x * x + y * y;
-  const I32 outside = outsidePositive(square, 0x1p-126f, INFINITY);
+  // The smaller square may be lost where subnormal numbers count as zeros: then it must not matter.
+  const I32 outside = outsidePositive(square, 0x1p-110f, INFINITY);
   r = square * (F32)((I32)rsqrtEstimate(square) & ~outside);  // zero times infinity would raise a flag
   return outside;
 }

@@ -62,22 +62,27 @@ struct Atan2piFloatHA : Atan2pi<F32> {
     const F32 high = near.high + turns;
     const F32 low = ((rest + near.low) + series * turns) + (turns - (high - near.high));
     r = unfold(high + low, y, x, 1.0f);
-    return outsideSides(y, x, 0x1p-125f, 0x1p123f);
+    return outsideExactSides(y, x);
   }
 };
 
 struct Atan2piDoubleLA : Atan2pi<F64> {
   static I64 eval(F64 y, F64 x, F64& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0, [](F64 dividend, F64 divisor) {
-      const F64 t = dividend * (1 / divisor);
-      return t * horner(t * t, 0x1.45f306dc9c883p-2, -0x1.b2995e7b7b5edp-4, 0x1.04c26be3af8d5p-4,
-                        -0x1.7483758df91cfp-5, 0x1.21bb94433ed0ap-5, -0x1.da1baa68634ecp-6,
-                        0x1.912af904b4dd1p-6, -0x1.5bac83a460e3ep-6, 0x1.32bc4f824f7c6p-6,
-                        -0x1.124120821ba9dp-6, 0x1.eea5306d0465fp-7, -0x1.be48c140df0c8p-7,
-                        0x1.8ca8ee19b9723p-7, -0x1.5278cbef8b02ep-7, 0x1.0bad5cf20a9edp-7,
-                        -0x1.78ac56b6fecf2p-8, 0x1.c3a72776ac84dp-9, -0x1.b8ddb0f1cd2c5p-10,
-                        0x1.4c3c0c907686fp-11, -0x1.6798a20dc9977p-13, 0x1.ee969b7db1149p-16,
-                        -0x1.435d571d7fb69p-19);
+      const F64 t = dividend * (1 / divisor), s = t * t, s2 = s * s, s4 = s2 * s2;
+      // The terms from s^6 on in four sums side by side: one after the other they would take twice the time.
+      const F64 p0 =
+          horner(s4, 0x1.912af904b4dd1p-6, 0x1.eea5306d0465fp-7, 0x1.0bad5cf20a9edp-7, 0x1.4c3c0c907686fp-11);
+      const F64 p1 = horner(s4, -0x1.5bac83a460e3ep-6, -0x1.be48c140df0c8p-7, -0x1.78ac56b6fecf2p-8,
+                            -0x1.6798a20dc9977p-13);
+      const F64 p2 =
+          horner(s4, 0x1.32bc4f824f7c6p-6, 0x1.8ca8ee19b9723p-7, 0x1.c3a72776ac84dp-9, 0x1.ee969b7db1149p-16);
+      const F64 p3 = horner(s4, -0x1.124120821ba9dp-6, -0x1.5278cbef8b02ep-7, -0x1.b8ddb0f1cd2c5p-10,
+                            -0x1.435d571d7fb69p-19);
+      const F64 small =
+          0x1.21bb94433ed0ap-5 + s * (-0x1.da1baa68634ecp-6 + s * ((p0 + s * p1) + s2 * (p2 + s * p3)));
+      const F64 middle = 0x1.04c26be3af8d5p-4 + s * (-0x1.7483758df91cfp-5 + s * small);
+      return t * (0x1.45f306dc9c883p-2 + s * (-0x1.b2995e7b7b5edp-4 + s * middle));
     });
     return outsideSides(y, x, 0x1p-1020, 0x1p993);
   }
@@ -112,7 +117,7 @@ struct Atan2piDoubleHA : Atan2pi<F64> {
     arctangentSeries(s2, even, odd);
     const F64 series = s2 * odd + s * even;
     r = unfold(near.high + (turns + (series * turns + (near.low + rest))), y, x, 1.0);
-    return outsideSides(y, x, 0x1p-970, 0x1p993) | near.vanishing();
+    return outsideExactSides(y, x) | near.vanishing();
   }
 };
 
