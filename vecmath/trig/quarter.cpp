@@ -56,10 +56,9 @@ Turn<F64> multiplyWithDigits(F64 x) {
   // The upper end of the product, without its whole turns (of 8 units)
   F64 sum = t(0) * low + high * t(1), error = (t(0) * low - sum) + high * t(1);
   const auto wholeTurns = [&](int lane) {
-    const int digits = (1090 - (((I64)x)[lane] >> 52) + 25 * groups[lane]) & 63;  // of small x: any
-    return ((I64)(sum + error))[lane] & std::int64_t{-1} << digits;
+    return std::int64_t{-1} << ((1090 - (((I64)x)[lane] >> 52) + 25 * groups[lane]) & 63);  // of small x: any
   };
-  sum -= (F64)I64{wholeTurns(0), wholeTurns(1)};
+  sum -= (F64)((I64)(sum + error) & I64{wholeTurns(0), wholeTurns(1)});
   const F64 a = sum + t(1) * low, b = a + high * t(2);
   error = (error + ((sum - a) + t(1) * low)) + ((a - b) + high * t(2));
 
