@@ -83,6 +83,9 @@ const std::vector<Case<T>> generalRules = {
     {-infinity, -0.5, 0},
     {-2, 3, -8},
     {-2, -1, -0.5},
+    {-1 - 0x1p-10, 3, -0x1.00c03004p0},
+    {2, 5000, infinity, overflow},
+    {2, -5000, 0},
 };
 template <class T>
 const std::vector<Case<T>> positiveRules = {
@@ -144,15 +147,20 @@ TEST(Pow, SpecialValues) {
                         {-std::numeric_limits<float>::max(), 3, -infinity, overflow},
                         {0.5, 149, 0x1p-149},
                         {0.5, 151, 0},
+                        {0x1p-140, 0.5, 0x1p-70},
                         {2, 151, infinity, overflow},
                         {2, 127, 0x1p127}});
   }
+  for (const auto function : {_arqsPow_21, _arqsPow_11})  // HA rounds a double, and reports from 2^150 on
+    expectCases<float>("sPow", function, {{2, 128, infinity, overflow}, {2, -130, 0x1p-130}});
   for (const auto function : {_arqdPow, _arqdPow_50, _arqdPow_26}) {
     expectCases("dPow", function, generalRules<double>);
     expectCases<double>("dPow", function,
                         {{-1, 0x1p53 + 2, 1},
                          {-2, 0x1p52 + 1, -infinity, overflow},
                          {0x1p-1022, 2, 0},
+                         {2, 1024, infinity, overflow},
+                         {2, -1030, 0x1p-1030},
                          {0x1p-1023, 1 + 0x1p-52, fromBits(0x0007FFFFFFFFFE9E)},
                          {-0x1p360, -3, -0.0},
                          {-0x1p355, -3, -0x1p-1065}});
@@ -173,6 +181,8 @@ TEST(Powr, SpecialValues) {
     expectCases("dPowr", function, positiveRules<double>);
     expectCases<double>("dPowr", function,
                         {{0x1p-1022, 2, 0, underflow},
+                         {0x1p-1032, 1, 0x1p-1032},
+                         {0x1p-1033, 1, 0x1p-1033, underflow},
                          {0x1p-1074, 1, 0x1p-1074, underflow},
                          {0x1p-1023, 1 + 0x1p-52, fromBits(0x0007FFFFFFFFFE9D)}});
   }
