@@ -42,7 +42,7 @@ Fold<T>* chooseFold(const BasicRequest& r) {
 template <class T>
 class Work {
  public:
-  Work(const SSTask& task, const BasicRequest& request, std::int64_t available, T weightBefore)
+  Work(const SSTask& task, const BasicRequest& request, std::int64_t available, double countBefore)
       : p_(request.p),
         n_(request.n),
         x_(task.values<const T>(SSParamObservations), p_, n_, request.rows),
@@ -53,8 +53,7 @@ class Work {
     const std::int64_t effort = n_ * p_ * (matrix_ ? p_ : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, n_ >> 4}));
     const std::int64_t longest = n_ / threads_ + n_ % threads_;
-    pieces_ =
-        sizeof(T) == sizeof(float) && (longest > 1 << 20 || weightBefore + static_cast<T>(longest) > 1 << 24);
+    pieces_ = sizeof(T) == sizeof(float) && (longest > 1 << 20 || countBefore + longest > 1 << 24);
     strips_ = matrix_ && threads_ > 1 && longest < p_ && !pieces_;
   }
 
@@ -132,13 +131,15 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   if (request.method == BasicMethod::onePass && weightSums)
     if (const std::int32_t status = keepLowerCentralSums(task, request, continues)) return status;
 
-  const Work<T> work(task, request, threadCount(services), continues ? weightSums[0] : 0);
+  // As many observations of one weight would have these sums.
+  const double countBefore = continues ? double(weightSums[0]) * weightSums[0] / weightSums[1] : 0;
+  const Work<T> work(task, request, threadCount(services), countBefore);
   const States<T> states = work.states();
   const T* const given = request.method == BasicMethod::givenMean ? task.values<T>(SSParamMean) : nullptr;
   const bool givenBefore = given && task.givenMeanCount == request.p;
   if (given && !givenBefore) {
     task.givenMean = Buffer<double>(request.p);
-    task.givenMeanCount = task.givenMean ? request.p : 0;
+    task.givenMeanCount = 0;  // until there is something in it
   }
   if (!states || (given && !task.givenMean)) return SSStatusNoMemory;
 
@@ -155,7 +156,10 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   work.run(services, states);
   results.store(all);
   if (weightSums) std::copy_n(all.weights, 2, weightSums);
-  if (given) std::copy_n(given, request.p, task.givenMean.data());
+  if (given) {
+    std::copy_n(given, request.p, task.givenMean.data());
+    task.givenMeanCount = request.p;
+  }
   return SSStatusOk;
 }
 

@@ -21,20 +21,24 @@ class Results {
   Results(const SSTask& task, const BasicRequest& request)
       : task_(task), request_(request), selected_(task) {}
 
-  // Each kind from its sum, or else from its moment. The state already has its weights.
+  // Each kind from its sum, or else from its moment. The state already has its weights, and zeros.
+  //
+  // These stay where the caller has no number, but there is nothing to continue either: a single observation
+  // has no variance, and a variable that has not varied yet no correlation.
   void load(const Running<T>& running) const {
     const T w = running.weight(), w2 = running.squares(), inverse = 1 / w;
+    const bool single = w * w == w2 && !givenMean();
     const T fromMoment[] = {1, 1, 1, 1, (w * w - w2) * inverse, w, w};
     const T fromSum[] = {inverse, inverse, inverse, inverse, 1, 1, 1};
-    for (int kind = request_.method == BasicMethod::givenMean; kind < kinds; ++kind) {
+    for (int kind = givenMean(); kind < kinds; ++kind) {
       const bool sum = wants(sumBit(kind));
-      if (!sum && !wants(momentBit(kind))) continue;
+      if (!sum && (!wants(momentBit(kind)) || (kind == 4 && single))) continue;
       const T* const stored = task_.values<T>((sum ? SSParamRawSum1 : SSParamMean) + kind);
       const T factor = sum ? fromSum[kind] : fromMoment[kind];
       for (std::int64_t j = 0; j < request_.p; ++j)
         if (selected_(j)) running.moments[kind][j] = stored[j] * factor;
     }
-    if (running.products) loadProducts(running);
+    if (running.products && (!single || wants(SSEstimateCrossProduct))) loadProducts(running);
   }
 
   void store(const Running<T>& running) const {
@@ -48,6 +52,7 @@ class Results {
   const BasicRequest& request_;
   const Selection selected_;
 
+  bool givenMean() const { return request_.method == BasicMethod::givenMean; }
   bool wants(std::uint64_t estimate) const { return request_.wanted & estimate; }
   void put(std::uint64_t estimate, int parameter, std::int64_t j, T value) const {
     if (wants(estimate)) task_.values<T>(parameter)[j] = value;
@@ -75,7 +80,7 @@ class Results {
         product = stored(j, k);
       else if (asCovariance || j == k)
         product = stored(j, k) * divisor;
-      else
+      else if (givenMean() || (stored(j, j) > 0 && stored(k, k) > 0))
         product = static_cast<T>(stored(j, k) * (std::sqrt(double(stored(j, j) * stored(k, k))) * divisor));
     });
   }
@@ -87,7 +92,7 @@ class Results {
     const T w = running.weight(), factor = w > 0 ? 1 / (w - running.squares() / w) : 1;
     if (wants(SSEstimateCorrelation)) {
       T* const scale = running.spare;  // 1 / sqrt of the diagonal
-      for (std::int64_t j = 0; j < request_.p; ++j) scale[j] = product(j, j);
+      for (std::int64_t j = 0; j < request_.p; ++j) scale[j] = selected_(j) ? product(j, j) : 1;
       if constexpr (sizeof(T) == sizeof(double))
         callKernel(zyn_arq_kernel_dInvSqrt_ttab, slotLA, request_.p, scale, scale);
       else
@@ -129,8 +134,7 @@ class Results {
     }
     for (int kind = 0; kind < kinds; ++kind) {
       put(sumBit(kind), SSParamRawSum1 + kind, j, sums[kind]);
-      if (kind > 0 || request_.method != BasicMethod::givenMean)
-        put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
+      if (kind > 0 || !givenMean()) put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
     }
     const double variance = central2, variance3 = central2 * (central2 * central2);
     put(SSEstimateKurtosis, SSParamKurtosis, j, central4 / (central2 * central2) - 3);

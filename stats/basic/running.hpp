@@ -92,29 +92,43 @@ class States {
 //   S4 = S4a + S4b + D^4 Wa Wb (Wa^2 - Wa Wb + Wb^2) / W^3 + 6 D^2 (Wa^2 S2b + Wb^2 S2a) / W^2
 //        + 4 D (Wa S3b - Wb S3a) / W
 //
-// and the products of deviations go like S2. Given means are the same on both sides and stay.
+// and the products of deviations go like S2. Given means are the same on both sides and stay. The order of
+// the operations settles the last digits, and is not the same for floats as for doubles.
 template <class T>
 void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
+  constexpr bool isDouble = sizeof(T) == sizeof(double);
   const T wa = a.weight(), wb = b.weight();
   if (wb == 0) return;
-  const T s = 1 / (wa + wb), g = wa * wb * s;
   T *const meanA = a.moments[0], *const s2a = a.moments[4], *const s3a = a.moments[5],
            *const s4a = a.moments[6];
   const T *const meanB = b.moments[0], *const s2b = b.moments[4], *const s3b = b.moments[5],
                  *const s4b = b.moments[6];
-  if (a.products)
+  if (a.products) {
+    const T g = wa * wb / (wa + wb);
     for (std::int64_t k = 0; k < a.size; ++k) {
       T *const columnA = a.products + k * a.size, *const columnB = b.products + k * a.size;
-      const T deviation = (meanB[k] - meanA[k]) * g;
-      for (std::int64_t j = 0; j <= k; ++j) columnA[j] += columnB[j] + (meanB[j] - meanA[j]) * deviation;
+      for (std::int64_t j = 0; j <= k; ++j) {
+        const T d = meanB[j] - meanA[j];
+        columnA[j] = columnA[j] + columnB[j] + (d * meanB[k] - d * meanA[k]) * g;
+      }
     }
+  }
+  const T s = 1 / (wa + wb);
   for (std::int64_t j = 0; j < a.size; ++j) {
-    const T d = meanB[j] - meanA[j], r = s * d;
-    const T fourth = (((wa - wb) * wa + wb * wb) * d * wb * r + wa * 6 * s2b[j]) * wa + wb * 6 * s2a[j] * wb;
-    const T third = s * s * wb * d * d * wa * (wa - wb) + (s2b[j] * wa - wb * s2a[j]) * s * 3;
-    s4a[j] = (fourth * r + (wa * s3b[j] - wb * s3a[j]) * 4) * r + s4a[j] + s4b[j];
-    s3a[j] = third * d + s3a[j] + s3b[j];
-    s2a[j] = g * d * d + s2a[j] + s2b[j];
+    const T d = meanB[j] - meanA[j], r = s * d, quadratic = (wa - wb) * wa + wb * wb;
+    const T second = wa * wb * s * d * d, third = s * s * wb * d * d * wa * (wa - wb),
+            spread = wa * s2b[j] - wb * s2a[j], skew = (wa * s3b[j] - wb * s3a[j]) * 4;
+    if constexpr (isDouble) {
+      const T fourth = (quadratic * d * wb * r + wa * 6 * s2b[j]) * wa + wb * 6 * s2a[j] * wb;
+      s4a[j] = (fourth * r + skew) * r + s4a[j] + s4b[j];
+      s3a[j] = (third + spread * s * 3) * d + s3a[j] + s3b[j];
+      s2a[j] = second + s2a[j] + s2b[j];
+    } else {
+      const T fourth = (quadratic * (d * wb * r) + wa * 6 * s2b[j]) * wa + wb * 6 * (s2a[j] * wb);
+      s4a[j] = (fourth * r + skew) * r + s4a[j] + s4b[j];
+      s3a[j] = s3a[j] + s3b[j] + (third + s * 3 * spread) * d;
+      s2a[j] = s2a[j] + s2b[j] + second;
+    }
     for (int kind = givenMean; kind < 4; ++kind)
       a.moments[kind][j] = (wa * a.moments[kind][j] + wb * b.moments[kind][j]) * s;
   }

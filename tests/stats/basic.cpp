@@ -205,6 +205,9 @@ TEST(StatsBasic, RefusesInOrder) {
   EXPECT_EQ(t[SSParamMean], (std::vector<double>{1, 2}));
   t.p = 0;
   expect(SSStatusBadDimension, both, SSMethodOnePass);
+  t.p = std::int64_t{1} << 57;  // nobody has memory for so many
+  expect(SSStatusNoMemory, SSEstimateMean, SSMethodOnePass);
+  EXPECT_EQ(t[SSParamMean], (std::vector<double>{1, 2}));
   EXPECT_EQ(_ebodSSBasic(nullptr, both, SSMethodOnePass, nullptr), SSStatusNoTask);
 
   SSTask* empty;
@@ -287,6 +290,31 @@ TEST(StatsBasic, OnePassBits) {
     for (int id = SSParamRawSum1; id <= SSParamCrossProduct; ++id)
       EXPECT_EQ(rows[id], columns[id]) << p << " variables, parameter " << id;
   }
+}
+
+// The bits that two threads leave, which depend on how their central sums are put together.
+template <class T>
+void expectMergedBits(const std::map<int, std::vector<T>>& expected) {
+  StatsTask<T> t(2, 4096, SSStorageRows, [](auto j, auto i) { return T((i * i + j * i) % 1009) / 7 + 3; });
+  registerAll(t);
+  services::threads = 2;
+  ASSERT_EQ(t.basic(sums | SSEstimateCrossProduct, SSMethodOnePass, &services::parallel), 0);
+  for (const auto& [id, values] : expected) EXPECT_EQ(t[id], values) << "parameter " << id;
+}
+TEST(StatsBasic, MergedBits) {
+  expectMergedBits<double>({
+      {SSParamCentralSum2, {0x1.cbca31c4da1f6p+22, 0x1.ae43101c00006p+22}},
+      {SSParamCentralSum3, {0x1.d5e5637444131p+20, 0x1.23d53046477dap+24}},
+      {SSParamCentralSum4, {0x1.70b2e44bb25fep+34, 0x1.449fb17a2662p+34}},
+      {SSParamCrossProduct,
+       {0x1.cbca31c4da1f6p+22, 0x1.36184fd3eb1a5p+18, 0x1.36184fd3eb1a5p+18, 0x1.ae43101c00008p+22}},
+  });
+  expectMergedBits<float>({
+      {SSParamCentralSum2, {0x1.cbca3ep+22, 0x1.ae4302p+22}},
+      {SSParamCentralSum3, {0x1.d5e42ap+20, 0x1.23d52ap+24}},
+      {SSParamCentralSum4, {0x1.70b2c4p+34, 0x1.449fa8p+34}},
+      {SSParamCrossProduct, {0x1.cbca3ep+22, 0x1.36187ep+18, 0x1.36187ep+18, 0x1.ae4302p+22}},
+  });
 }
 
 }  // namespace

@@ -52,10 +52,12 @@ void registerAll(StatsTask<T>& t, std::int64_t matrixStorage) {
   }
 }
 
-// Every estimate alone and random mixtures, of blocks and of all at once.
+// Every estimate alone and random mixtures, of blocks and of all at once. The first block has no variances
+// and the second no correlations with a variable that does not vary yet: what is no number there must not
+// stay one.
 template <class T>
 void testBlocks(double tolerance) {
-  constexpr std::int64_t p = 3, blocks[] = {40, 1, 200, 7, 1000}, n = 1248;
+  constexpr std::int64_t p = 3, n = 1248;
   const std::vector<Estimate> all = estimates();
   for (const auto method : {SSMethodOnePass, SSMethodRawMoments, SSMethodGivenMean})
     for (std::size_t trial = 0; trial < 3 * all.size(); ++trial) {
@@ -66,7 +68,8 @@ void testBlocks(double tolerance) {
       const std::int64_t storage = random() % 2 ? SSStorageRows : SSStorageColumns,
                          matrixStorage = random() % 3;
       std::gamma_distribution<T> skewed(2);
-      StatsTask<T> whole(p, n, storage, [&](auto j, auto) { return j + skewed(random); });
+      StatsTask<T> whole(p, n, storage,
+                         [&](auto j, auto i) { return j == 1 && i < 50 ? T(1.7) : j + skewed(random); });
       StatsTask<T> part(p, n, storage, [&](auto, auto) { return 0; });
       if (random() % 2) {
         for (std::int64_t i = 0; i < n; ++i) whole.weights.push_back(T(random() % 4 * 0.5 + 0.25));
@@ -80,7 +83,7 @@ void testBlocks(double tolerance) {
       if (given) std::fill(whole[SSParamMean].begin(), whole[SSParamMean].end(), T(2));
       ASSERT_EQ(whole.basic(wanted, method), 0);
       std::int64_t first = 0;
-      for (const std::int64_t length : blocks) {
+      for (const std::int64_t length : {given ? 30 : 1, given ? 10 : 39, 1, 200, 7, 1000}) {
         part.n = length;
         for (std::int64_t i = 0; i < length; ++i) {
           for (std::int64_t j = 0; j < p; ++j) part(j, i) = whole(j, first + i);
@@ -122,16 +125,20 @@ TEST(StatsBlocks, LowerCentralSums) {
   EXPECT_NEAR(fourth, 2 * once, 1e-12 * once);
 }
 
-// A float that stands at 2^24 does not grow by ones.
+// A float that stands at 2^24 times the weight of an observation does not grow by such weights.
 TEST(StatsBlocks, FloatsBeyondTheirCount) {
-  StatsTask<float> t(1, 1 << 18, SSStorageRows, [](auto, auto) { return 20; });
-  std::vector<float>& weightSums = t.array(SSParamWeightSums, 2);
-  for (const auto method : {SSMethodOnePass, SSMethodRawMoments}) {
-    weightSums[0] = weightSums[1] = 0x1p24f;
-    t[SSParamMean][0] = 4;
-    ASSERT_EQ(t.basic(SSEstimateMean, method), 0);
-    EXPECT_EQ(weightSums[0], 0x1p24f + 0x1p18f);
-    EXPECT_NEAR(t[SSParamMean][0], 4 + 16 / 65.0, 1e-5);
+  for (const float weight : {1.0f, 0x1p-10f}) {
+    StatsTask<float> t(1, 1 << 18, SSStorageRows, [](auto, auto) { return 20; });
+    if (weight != 1) t.weights.assign(t.n, weight);
+    std::vector<float>& weightSums = t.array(SSParamWeightSums, 2);
+    for (const auto method : {SSMethodOnePass, SSMethodRawMoments}) {
+      weightSums[0] = 0x1p24f * weight;
+      weightSums[1] = 0x1p24f * weight * weight;
+      t[SSParamMean][0] = 4;
+      ASSERT_EQ(t.basic(SSEstimateMean, method), 0);
+      EXPECT_EQ(weightSums[0], (0x1p24f + 0x1p18f) * weight);
+      EXPECT_NEAR(t[SSParamMean][0], 4 + 16 / 65.0, 1e-5);
+    }
   }
 }
 
