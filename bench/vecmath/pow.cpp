@@ -27,8 +27,8 @@ static void comparePowx(const char* what, void (*ours)(int, const T*, T, T*), co
   static void (*function)(int, const T*, T, T*);
   function = ours;
   bench::compareVectors<T>(
-      what, [](int n, const T* a, const T*, T* r) { function(n, a, exponent, r); }, {T(0.1), 10}, {exponent, exponent},
-      peers);
+      what, [](int n, const T* a, const T*, T* r) { function(n, a, exponent, r); }, {T(0.1), 10},
+      {exponent, exponent}, peers);
 }
 BENCH(Powx) {
   comparePowx("float HA", _arqsPowx, floatPeers);

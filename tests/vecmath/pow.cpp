@@ -188,6 +188,28 @@ TEST(Powr, SpecialValues) {
   }
 }
 
+// Whose error it is, and with what arguments.
+TEST(Pow, Reports) {
+  static VectorMathErrorContext context;
+  const VectorMathErrorCallback before = _arqSetErrorCallBack([](VectorMathErrorContext* c) {
+    context = *c;
+    return 0;
+  });
+  const auto expect = [](const char* name, auto function, auto x) {
+    const auto y = x + 3;
+    auto r = x;
+    function(1, &x, &y, &r);
+    EXPECT_STREQ(context.name, name);
+    EXPECT_EQ(context.argument1, -2.5) << name;
+    EXPECT_EQ(context.argument2, 0.5) << name;
+  };
+  expect("vsPow", _arqsPow, -2.5f);
+  expect("vdPow", _arqdPow, -2.5);
+  expect("vsPowr", _arqsPowr, -2.5f);
+  expect("vdPowr", _arqdPowr, -2.5);
+  _arqSetErrorCallBack(before);
+}
+
 // A subnormal base is a zero where the caller wants subnormals read as zeros.
 TEST(Powr, SubnormalBaseWhileFlushing) {
   const unsigned mode = _arqSetMode(0x280000);

@@ -120,6 +120,8 @@ TEST(Powx, SpecialValues) {
       {0, -2.5, infinity, 1, "Powx"},
       {-2, 10, 1024, 0, ""},
       {2, 1e9, infinity, 0, ""},
+      {2, 1030, infinity, 0, ""},
+      {2, -1030, 0x1p-1030, 0, ""},
       {2, -1e9, 0, 0, ""},
       {2, infinity, infinity, 0, ""},
   };

@@ -64,6 +64,7 @@ struct InvSqrtFloatLA : InvSqrt<F32> {
     return outsidePositive(x, 0x1p-126f, INFINITY);
   }
 };
+// A kernel of its own, because its strided form hands over through its own slot.
 struct InvSqrtFloatEP : InvSqrtFloatLA {};
 struct InvSqrtFloatHA : InvSqrt<F32> {
   static I32 eval(F32 x, F32& y) {
