@@ -65,8 +65,11 @@ void expectAccuracy(const Forms<T>& forms, double tolerance) {
     forms.strided(static_cast<int>(x.size()), &x.back(), -1, b, spaced.data(), 3);
     for (std::size_t i = 0; i < x.size(); ++i) ASSERT_EQ(spaced[3 * i], r[x.size() - 1 - i]) << b;
     ASSERT_EQ(spaced[1], 7);
+    forms.strided(static_cast<int>(x.size()), x.data(), 1, b, spaced.data(), 1);
+    spaced.resize(x.size());
+    ASSERT_EQ(spaced, r) << b;
     // All results in one place: the last one stays, however many there are.
-    for (const int n : {1, 2, 5, 8}) {
+    for (const int n : {1, 2, 5, 100}) {
       T one = 7;
       forms.strided(n, x.data(), 1, b, &one, 0);
       ASSERT_EQ(one, r[n - 1]) << "result increment 0, " << n << " elements to the " << b;
