@@ -49,6 +49,7 @@ enum DFStatus {
   DFStatusLookupValue = -1025,
   DFStatusBadDataHint = -1026,
   DFStatusBadResultHint = -1028,
+  DFStatusBadIntegralHint = -1034, /* the result hint of an integration */
   DFStatusBadUserFlag = -1036,
   DFStatusNoOutput = -1037,
   DFStatusSolverFailed = -1500
@@ -238,6 +239,38 @@ int32_t zyn_df_kernel_sDFInterpolate1D(const DFTask* task, int64_t type, int64_t
                                        sDFInterpCallback* inside, void* inside_params,
                                        sDFSearchCallback* search, void* search_params,
                                        const zyn_threading* threading);
+
+/* ---- Integration ---- */
+
+/* The caller's own integrals of all functions from the left limit to the right one, which is never lower. n
+   is 1. A negative answer ends the call and is returned. */
+typedef int32_t dDFIntegrCallback(const int64_t* n, const int64_t* left_cells, const double* left_limits,
+                                  const int64_t* right_cells, const double* right_limits, double* results,
+                                  void* params, void* library_params);
+typedef int32_t sDFIntegrCallback(const int64_t* n, const int64_t* left_cells, const float* left_limits,
+                                  const int64_t* right_cells, const float* right_limits, float* results,
+                                  void* params, void* library_params);
+
+/* The integrals of the functions of a task between n pairs of limits. Each side has its hints, as the sites
+   of an interpolation have. The results are nested limits first, then functions, when result_hint is 0 or
+   DFResultsByOutput, and functions first when it is DFResultsByFunction. A callback, where given, takes the
+   part of an integral left of the partition, right of it, or inside. The second argument is reserved. */
+int32_t zyn_df_kernel_dDFIntegrate1D(const DFTask* task, int64_t reserved, int64_t n,
+                                     const double* left_limits, int64_t left_hint, const double* right_limits,
+                                     int64_t right_hint, const double* left_data_hint,
+                                     const double* right_data_hint, double* results, int64_t result_hint,
+                                     dDFIntegrCallback* left, void* left_params, dDFIntegrCallback* right,
+                                     void* right_params, dDFIntegrCallback* inside, void* inside_params,
+                                     dDFSearchCallback* search, void* search_params,
+                                     const zyn_threading* threading);
+int32_t zyn_df_kernel_sDFIntegrate1D(const DFTask* task, int64_t reserved, int64_t n,
+                                     const float* left_limits, int64_t left_hint, const float* right_limits,
+                                     int64_t right_hint, const float* left_data_hint,
+                                     const float* right_data_hint, float* results, int64_t result_hint,
+                                     sDFIntegrCallback* left, void* left_params, sDFIntegrCallback* right,
+                                     void* right_params, sDFIntegrCallback* inside, void* inside_params,
+                                     sDFSearchCallback* search, void* search_params,
+                                     const zyn_threading* threading);
 
 /* ---- Cell search without a task ---- */
 

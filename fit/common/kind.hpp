@@ -1,6 +1,6 @@
 // What a task's order and type describe, and so how it is evaluated and integrated.
 #pragma once
-#include "fit/task/task.hpp"
+#include "fit/common/series.hpp"
 
 enum class Kind {
   linear,
@@ -34,3 +34,9 @@ inline std::int32_t kindOf(const DFTask& task, bool callersAlone, Kind& kind) {
 }
 
 inline bool readsValues(Kind kind) { return kind >= Kind::stepFromLeft; }
+
+// Whether every function has what its kind is made of.
+inline std::int32_t checkStorage(const DFTask& task, Kind kind) {
+  if (readsValues(kind)) return hasValues(task) ? DFStatusOk : DFStatusNoValues;
+  return hasCoefficients(task) ? DFStatusOk : DFStatusNoCoeffs;
+}

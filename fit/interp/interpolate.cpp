@@ -222,8 +222,8 @@ std::int32_t interpolate(Request<T> request) {
   Strides strides{};
   if (!single && !layOut(request.resultHint, functionCount(task), request.count, orders.outputs(), strides))
     return DFStatusBadResultHint;
-  if (!callersAlone && readsValues(kind) && !hasValues(task)) return DFStatusNoValues;
-  if (!callersAlone && !readsValues(kind) && !hasCoefficients(task)) return DFStatusNoCoeffs;
+  if (!callersAlone)
+    if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
   if ((request.returnsCells() || request.givesCells()) && !request.wideIntegers() &&
       task.nx > mostNarrowCells)
     return DFStatusBadNx;

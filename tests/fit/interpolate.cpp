@@ -54,8 +54,8 @@ TYPED_TEST_SUITE(FitInterpolate, Types);
 
 TYPED_TEST(FitInterpolate, ExactValues) {
   using T = TypeParam;
-  const std::vector<std::int32_t> requests[] = {{},     {1},          {1, 1},
-                                                {0, 1}, {1, 0, 1, 1}, {1, 1, 1, 1, 1, 1, 1, 1}};
+  const std::vector<std::int32_t> requests[] = {{},     {1},           {1, 1},
+                                                {0, 1}, {-1, 0, 2, 1}, {1, 1, 1, 1, 1, 1, 1, 1}};
   struct Callbacks {
     bool left, right, inside;
   };
@@ -63,7 +63,7 @@ TYPED_TEST(FitInterpolate, ExactValues) {
       {}, {true, false, false}, {false, true, false}, {false, false, true}, {true, true, true}};
   for (const ExactKind& kind : exactKinds)
     for (const bool uniform : {false, true})
-      for (const std::int64_t functions : {1, 3}) {
+      for (const std::int64_t functions : {1, 15}) {
         const ExactSpline<T> spline(kind, uniform, functions);
         for (const std::vector<std::int32_t>& orders : requests)
           for (const Callbacks& with : callbacks)
@@ -247,16 +247,17 @@ TEST(FitInterpolateKnots, EveryForm) {
   const struct {
     std::int64_t type;
     double* given;
-  } forms[] = {
-      {0, nullptr}, {DFInternalKnots, list}, {DFInternalKnots, list + 1}, {DFInternalKnotEnds, list + 1}};
+  } forms[] = {{0, nullptr},
+               {DFInternalKnots, list},
+               {DFInternalKnots, list + 1},
+               {DFInternalKnotEnds, list + 1},
+               {DFInternalKnotEnds, nullptr}};
   for (const auto& form : forms) {
     DFTask* task;
     zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 1, y, 0, 0);
     zyn_df_kernel_dEditPPSpline1D(task, 3, 1, 0, nullptr, 0, nullptr, const_cast<double*>(pieces), 0);
-    if (form.given) {
-      zyn_df_kernel_iEditVal(task, DFParamInternalCondType, form.type);
-      zyn_df_kernel_dEditPtr(task, DFParamInternalCond, form.given);
-    }
+    zyn_df_kernel_iEditVal(task, DFParamInternalCondType, form.type);
+    if (form.given) zyn_df_kernel_dEditPtr(task, DFParamInternalCond, form.given);
     double results[8];
     Call<double> call = {.t = {t, t + 8}, .results = results};
     ASSERT_EQ(call(task), 0);
@@ -418,6 +419,25 @@ TEST(FitInterpolateSearch, ByTheCaller) {
       EXPECT_EQ(results[1], spline(0, 1, 0));
     }
   }
+}
+
+// Cells that a search calls final are the caller's affair, but they must name a piece.
+int findNonsense(const std::int64_t* n, const double*, std::int64_t* cells, std::int32_t*, void*, void*) {
+  for (std::int64_t i = 0; i < *n; ++i) cells[i] = i % 2 ? std::int64_t{1} << 60 : -(std::int64_t{1} << 60);
+  return DFSearchAllFinal;
+}
+TEST(FitInterpolateSearch, NonsenseStaysInBounds) {
+  for (const ExactKind& kind : exactKinds)
+    for (const bool uniform : {false, true}) {
+      const ExactSpline<double> spline(kind, uniform, 1);
+      std::vector<double> results(100), t(100, 1), to(100, 2);
+      Call<double> call = {.t = t, .results = results.data(), .search = findNonsense};
+      EXPECT_EQ(call(spline.task), 0);
+      EXPECT_EQ(zyn_df_kernel_dDFIntegrate1D(spline.task, 0, 100, t.data(), 0, to.data(), 0, nullptr, nullptr,
+                                             results.data(), 0, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                             nullptr, findNonsense, nullptr, nullptr),
+                0);
+    }
 }
 
 TYPED_TEST(FitInterpolate, EvenlySpacedSites) {

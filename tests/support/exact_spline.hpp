@@ -2,6 +2,7 @@
 // and the same mathematics written down plainly.
 #pragma once
 #include <algorithm>
+#include <cmath>
 #include <random>
 
 #include "tests/support/splines.hpp"
@@ -63,6 +64,37 @@ class ExactSpline {
       T factor = 1;
       for (int i = 0; i < k; ++i) factor *= T(power - i);
       sum = sum * (t - x[p]) + factor * c[(j * pieces + p) * kind.order + power];
+    }
+    return sum;
+  }
+
+  // From a to b >= a, and how large its terms are, which its roundings go with.
+  struct Integral {
+    long double value = 0, size = 0;
+  };
+  Integral integral(std::int64_t j, T a, T b) const {
+    std::vector<T> cuts = {a, b};
+    for (std::size_t i = 0; i < x.size(); ++i) {
+      cuts.push_back(std::clamp(x[i], a, b));
+      if (i > 0) cuts.push_back(std::clamp((x[i - 1] + x[i]) / 2, a, b));
+    }
+    std::sort(cuts.begin(), cuts.end());
+    const std::int64_t pieces = x.size() - !kind.centred();
+    Integral sum;
+    for (std::size_t i = 1; i < cuts.size(); ++i) {
+      const long double from = cuts[i - 1], to = cuts[i];
+      const std::int64_t p = piece(static_cast<T>((from + to) / 2));
+      if (kind.steps()) {
+        sum.value += y[j * x.size() + p] * (to - from);
+        sum.size += y[j * x.size() + p] * (std::fabs(to) + std::fabs(from));
+      }
+      long double upper = 1, lower = 1;
+      for (std::int64_t e = 0; e < kind.order; ++e) {
+        const long double factor = c[(j * pieces + p) * kind.order + e] / (e + 1.0L);
+        upper *= to - x[p], lower *= from - x[p];
+        sum.value += factor * (upper - lower);
+        sum.size += std::fabs(factor) * (std::fabs(upper) + std::fabs(lower));
+      }
     }
     return sum;
   }

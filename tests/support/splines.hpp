@@ -20,6 +20,7 @@ struct FitCalls<double> {
   static constexpr auto editSlot = zyn_df_kernel_dEditIdxPtr;
   static constexpr auto search = zyn_df_kernel_dDFSearch1D;
   static constexpr auto interpolate = zyn_df_kernel_dDFInterpolate1D;
+  static constexpr auto integrate = zyn_df_kernel_dDFIntegrate1D;
 };
 template <>
 struct FitCalls<float> {
@@ -28,6 +29,7 @@ struct FitCalls<float> {
   static constexpr auto editSlot = zyn_df_kernel_sEditIdxPtr;
   static constexpr auto search = zyn_df_kernel_sDFSearch1D;
   static constexpr auto interpolate = zyn_df_kernel_sDFInterpolate1D;
+  static constexpr auto integrate = zyn_df_kernel_sDFIntegrate1D;
 };
 
 struct SplineKind {

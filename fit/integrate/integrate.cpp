@@ -1,0 +1,311 @@
+// The integration entries. Pairs of limits are worked in blocks: find the cells of the left limits and of the
+// right ones, then integrate one function after the other. The caller's own functions take their parts of an
+// integral pair by pair. Large requests go to the caller's threads.
+#include <atomic>
+
+#include "common/threading.hpp"
+#include "fit/common/kind.hpp"
+#include "fit/integrate/pieces.hpp"
+#include "fit/search/plan.hpp"
+
+namespace {
+
+constexpr std::int64_t blockLength = 128;
+constexpr std::int64_t taskLength = 8 * blockLength;
+
+template <class T>
+struct IntegrCallback;
+template <>
+struct IntegrCallback<double> {
+  using Type = dDFIntegrCallback;
+};
+template <>
+struct IntegrCallback<float> {
+  using Type = sDFIntegrCallback;
+};
+
+template <class T>
+struct Integrator {  // of the caller's, for one part of an integral
+  typename IntegrCallback<T>::Type* function;
+  void* parameters;
+};
+
+template <class T>
+struct Request {
+  const DFTask& task;
+  std::int64_t count;
+  const T *leftLimits, *rightLimits;
+  SearchRequest<T> leftSearch, rightSearch;
+  T* results;
+  std::int64_t resultHint;
+  Integrator<T> left, right, inside;
+  const zyn_threading* services;
+
+  bool hasCallbacks() const { return left.function || right.function || inside.function; }
+  bool callersAlone() const { return left.function && right.function && inside.function; }
+};
+
+template <class T, class Pieces>
+class Integration {
+ public:
+  Integration(const Request<T>& request, Method leftMethod, Method rightMethod)
+      : request_(request),
+        task_(request.task),
+        functions_(functionCount(task_)),
+        byFunction_(request.resultHint == DFResultsByFunction || request.resultHint == DFStoragePerFunction),
+        fewestForThreads_(std::max(fewestForThreads(leftMethod), fewestForThreads(rightMethod))),
+        pieces_(task_),
+        left_(request.leftLimits, request.leftSearch, leftMethod, *this, &leftMark_),
+        right_(request.rightLimits, request.rightSearch, rightMethod, *this, &rightMark_) {}
+
+  std::int32_t run() {
+    if (!preparePeaks()) return DFStatusNoMemory;
+    const std::int64_t n = request_.count, threads = threadCount(request_.services);
+    if (threads < 2 || n < fewestForThreads_) return runBlocks(0, n);
+
+    std::int32_t failure = DFStatusOk;
+    std::int64_t done = 0;
+    const auto share = [&](std::int64_t tasks, std::int64_t length) {
+      runTasks(request_.services, tasks, std::min(tasks, threads), [&](std::int64_t task, std::int64_t) {
+        const std::int64_t begin = done + task * length;
+        const std::int32_t status = runBlocks(begin, begin + length);
+        if (status < 0) std::atomic_ref(failure).store(status, std::memory_order_relaxed);
+      });
+      done += tasks * length;
+    };
+    if (n / taskLength >= threads) share(n / taskLength, taskLength);
+    if (failure == DFStatusOk && done < n) share((n - done) / blockLength, blockLength);
+    return failure < 0 ? failure : runBlocks(done, n);
+  }
+
+ private:
+  struct Side {
+    Side(const T* limits, const SearchRequest<T>& request, Method method, const Integration& integration,
+         std::int32_t* mark)
+        : limits(limits, integration.request_.count, request.siteHint & DFSitesUniform),
+          search(planSearch(integration.task_, request, method)) {
+      if (search.uniform()) search.parameter = 1 / integration.pieces_.partition().step;
+      search.useOrder(this->limits.ascending());
+      search.libraryParameters = mark;
+    }
+    Sites<T> limits;
+    Search<T> search;
+  };
+
+  static std::int64_t fewestForThreads(Method method) {
+    constexpr std::int64_t fewest[] = {256, 384, 640, 512, 256, 640, 640};
+    return fewest[static_cast<int>(method)];
+  }
+
+  // When the left limits gather around one breakpoint and the right ones around another, the sums between the
+  // two serve all pairs.
+  bool preparePeaks() {
+    const T *left = request_.leftSearch.dataHint, *right = request_.rightSearch.dataHint;
+    const std::int64_t nx = task_.nx;
+    if (nx < 6 || request_.hasCallbacks() || !left || !right || left[1] != T(DFDataHintPeak) ||
+        right[1] != T(DFDataHintPeak) || !(std::fabs(left[4] - right[4]) > 3))
+      return true;
+    const T low = std::min(left[4], right[4]), high = std::min(std::max(left[4], right[4]), T(nx - 2));
+    if (!(low >= 0 && high >= 0 && low < high)) return true;
+    const std::int64_t begin = low > 1 ? static_cast<std::int64_t>(low) : 2;
+    const std::int64_t end = static_cast<std::int64_t>(high) - 1;
+    if (end < begin + 3 || end > nx - 3) return true;
+    peaks_ = Buffer<PeakSums>(functions_);
+    for (std::int64_t j = 0; peaks_ && j < functions_; ++j) {
+      const Pieces f = pieces_.of(task_, j);
+      const double inner = wholePieces(f, begin, end);
+      peaks_[j] = {begin, end, inner, f.whole(begin - 1) + inner + f.whole(end)};
+    }
+    return static_cast<bool>(peaks_);
+  }
+
+  // The pairs begin .. end - 1 as one run of the searches.
+  std::int32_t runBlocks(std::int64_t begin, std::int64_t end) const {
+    std::int64_t leftBound = 0, rightBound = 0;
+    std::int32_t status = DFStatusOk;
+    for (; begin < end && status >= 0; begin += blockLength) {
+      const std::int64_t n = std::min(end - begin, blockLength);
+      Limit<T> left[blockLength], right[blockLength];
+      status = find(left_, begin, n, leftBound, left);
+      if (status >= 0) status = find(right_, begin, n, rightBound, right);
+      if (status >= 0)
+        status = request_.hasCallbacks() ? integrateByParts(begin, n, left, right)
+                                         : integrate(begin, n, left, right);
+    }
+    return status;
+  }
+
+  std::int32_t find(const Side& side, std::int64_t begin, std::int64_t n, std::int64_t& bound,
+                    Limit<T>* limits) const {
+    T room[blockLength];
+    std::int64_t cells[blockLength];
+    std::int32_t final[blockLength];
+    const T* const t = side.limits.at(begin, n, room);
+    const std::int32_t status = findCells(side.search, t, n, bound, cells, final);
+    for (std::int64_t i = 0; status >= 0 && i < n; ++i)
+      limits[i] = {t[i], cells[i], pieces_.piece(cells[i], t[i])};
+    return status;
+  }
+
+  T& result(std::int64_t pair, std::int64_t j) const {
+    return request_.results[byFunction_ ? j * request_.count + pair : pair * functions_ + j];
+  }
+
+  std::int32_t integrate(std::int64_t begin, std::int64_t n, const Limit<T>* left,
+                         const Limit<T>* right) const {
+    for (std::int64_t j = 0; j < functions_; ++j) {
+      const Pieces f = pieces_.of(task_, j);
+      const auto upwards = [&](const Limit<T>& lower, const Limit<T>& upper) {
+        return peaks_ ? integral(f, lower, upper, peaks_[j]) : integral(f, lower, upper);
+      };
+      for (std::int64_t i = 0; i < n; ++i)
+        result(begin + i, j) =
+            right[i].t >= left[i].t ? upwards(left[i], right[i]) : -upwards(right[i], left[i]);
+    }
+    return DFStatusOk;
+  }
+
+  // The results of a block appear when all of it has succeeded.
+  std::int32_t integrateByParts(std::int64_t begin, std::int64_t n, const Limit<T>* left,
+                                const Limit<T>* right) const {
+    Room<T> room((n + 1) * functions_);
+    if (!room) return DFStatusNoMemory;
+    T* const own = room.data();  // what a callback writes
+    std::fill_n(own, (n + 1) * functions_, T(0));
+
+    std::int32_t status = DFStatusOk;
+    T* sums = own + functions_;
+    for (std::int64_t i = 0; i < n; ++i, sums += functions_) {
+      const bool upwards = right[i].t >= left[i].t;
+      status = addParts(upwards ? left[i] : right[i], upwards ? right[i] : left[i], own, sums, status);
+      if (status < 0) return status;
+      for (std::int64_t j = 0; j < functions_ && !upwards; ++j) sums[j] = -sums[j];
+    }
+    for (std::int64_t i = 0; i < n; ++i)
+      for (std::int64_t j = 0; j < functions_; ++j) result(begin + i, j) = own[(i + 1) * functions_ + j];
+    return status;
+  }
+
+  std::int32_t addParts(const Limit<T>& lower, const Limit<T>& upper, T* own, T* sums,
+                        std::int32_t status) const {
+    const std::int64_t nx = task_.nx;
+    const T first = pieces_.partition().first, last = pieces_.partition()[nx - 1];
+    if (lower.cell <= 0)
+      status = addPart(request_.left, lower, {std::min(upper.t, first), 0, lower.piece}, own, sums, status);
+    if (status >= 0 && upper.cell >= nx)
+      status = addPart(request_.right, {std::max(lower.t, last), nx, upper.piece}, upper, own, sums, status);
+    if (status >= 0 && lower.cell < nx && upper.cell > 0)
+      status = addPart(request_.inside, {std::max(lower.t, first), lower.cell, lower.piece},
+                       {std::min(upper.t, last), upper.cell, upper.piece}, own, sums, status);
+    return status;
+  }
+
+  // Returns the status of the callback, or the one before when there is none.
+  std::int32_t addPart(const Integrator<T>& integrator, const Limit<T>& lower, const Limit<T>& upper, T* own,
+                       T* sums, std::int32_t status) const {
+    if (integrator.function) {
+      const std::int64_t one = 1;
+      status = integrator.function(&one, &lower.cell, &lower.t, &upper.cell, &upper.t, own,
+                                   integrator.parameters, nullptr);
+      for (std::int64_t j = 0; status >= 0 && j < functions_; ++j) sums[j] += own[j];
+    } else {
+      for (std::int64_t j = 0; j < functions_; ++j) sums[j] += integral(pieces_.of(task_, j), lower, upper);
+    }
+    return status;
+  }
+
+  const Request<T>& request_;
+  const DFTask& task_;
+  std::int64_t functions_;
+  bool byFunction_;
+  std::int64_t fewestForThreads_;
+  Pieces pieces_;
+  std::int32_t leftMark_ = 0, rightMark_ = 1;  // which limits a caller's search is asked for
+  Side left_, right_;
+  Buffer<PeakSums> peaks_;
+};
+
+template <class T>
+std::int32_t integrate(Request<T> request) {
+  const DFTask& task = request.task;
+  Kind kind;
+  Method left, right;
+  if (std::int32_t status = kindOf(task, request.callersAlone(), kind); status < 0) return status;
+  if (kind == Kind::lookup) return DFStatusBadType;
+  if (std::int32_t status = chooseMethod(task, request.leftSearch, left); status < 0) return status;
+  if (std::int32_t status = chooseMethod(task, request.rightSearch, right); status < 0) return status;
+  switch (request.resultHint) {
+    case DFStorageNoHint:
+    case DFResultsByOutput:
+    case DFResultsByFunction:
+    case DFStoragePerFunction:
+      break;
+    default:
+      return DFStatusBadIntegralHint;
+  }
+  if (!request.callersAlone())
+    if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
+  request.count = std::max<std::int64_t>(request.count, 0);
+
+  const auto run = [&]<class Pieces>(std::type_identity<Pieces>) {
+    return Integration<T, Pieces>(request, left, right).run();
+  };
+  switch (kind) {
+    case Kind::linear:
+      return run(std::type_identity<Polynomials<T, 2>>{});
+    case Kind::quadratic:
+      return run(std::type_identity<Polynomials<T, 3>>{});
+    case Kind::cubic:
+      return run(std::type_identity<Polynomials<T, 4>>{});
+    case Kind::knots:
+      return run(std::type_identity<KnotPieces<T>>{});
+    case Kind::general:
+      return run(std::type_identity<Polynomials<T, 0>>{});
+    default:
+      return run(std::type_identity<Steps<T>>{});
+  }
+}
+
+}  // namespace
+
+std::int32_t zyn_df_kernel_dDFIntegrate1D(
+    const DFTask* task, std::int64_t, std::int64_t n, const double* left_limits, std::int64_t left_hint,
+    const double* right_limits, std::int64_t right_hint, const double* left_data_hint,
+    const double* right_data_hint, double* results, std::int64_t result_hint, dDFIntegrCallback* left,
+    void* left_params, dDFIntegrCallback* right, void* right_params, dDFIntegrCallback* inside,
+    void* inside_params, dDFSearchCallback* search, void* search_params, const zyn_threading* threading) {
+  if (!task) return DFStatusNoTask;
+  return integrate<double>({*task,
+                            n,
+                            left_limits,
+                            right_limits,
+                            {left_hint, left_data_hint, search, search_params},
+                            {right_hint, right_data_hint, search, search_params},
+                            results,
+                            result_hint,
+                            {left, left_params},
+                            {right, right_params},
+                            {inside, inside_params},
+                            threading});
+}
+
+std::int32_t zyn_df_kernel_sDFIntegrate1D(
+    const DFTask* task, std::int64_t, std::int64_t n, const float* left_limits, std::int64_t left_hint,
+    const float* right_limits, std::int64_t right_hint, const float* left_data_hint,
+    const float* right_data_hint, float* results, std::int64_t result_hint, sDFIntegrCallback* left,
+    void* left_params, sDFIntegrCallback* right, void* right_params, sDFIntegrCallback* inside,
+    void* inside_params, sDFSearchCallback* search, void* search_params, const zyn_threading* threading) {
+  if (!task) return DFStatusNoTask;
+  return integrate<float>({*task,
+                           n,
+                           left_limits,
+                           right_limits,
+                           {left_hint, left_data_hint, search, search_params},
+                           {right_hint, right_data_hint, search, search_params},
+                           results,
+                           result_hint,
+                           {left, left_params},
+                           {right, right_params},
+                           {inside, inside_params},
+                           threading});
+}

@@ -1,0 +1,296 @@
+// Integrals of exact splines between any limits, with and without functions of the caller's.
+#include <gtest/gtest.h>
+
+#include "tests/support/exact_spline.hpp"
+#include "tests/support/threading.hpp"
+
+namespace {
+
+template <class T>
+struct Call {  // the arguments, most of which a test leaves alone
+  std::vector<T> from = {}, to = {};
+  std::int64_t fromHint = 0, toHint = 0, resultHint = DFResultsByFunction, count = -1;
+  const T *fromData = nullptr, *toData = nullptr;
+  T* results = nullptr;
+  using Own = int(const std::int64_t*, const std::int64_t*, const T*, const std::int64_t*, const T*, T*,
+                  void*, void*);
+  Own *left = nullptr, *right = nullptr, *inside = nullptr;
+  void* own = nullptr;
+  int (*search)(const std::int64_t*, const T*, std::int64_t*, std::int32_t*, void*, void*) = nullptr;
+  void* searchParams = nullptr;
+  const zyn_threading* services = nullptr;
+
+  int operator()(const DFTask* task) const {
+    return FitCalls<T>::integrate(task, 0, count < 0 ? from.size() : count, from.data(), fromHint, to.data(),
+                                  toHint, fromData, toData, results, resultHint, left, own, right, own,
+                                  inside, own, search, searchParams, services);
+  }
+};
+
+// A function of the caller's that tells by its results how it was called.
+template <class T>
+T ownIntegral(std::int64_t j, std::int64_t leftCell, T a, std::int64_t rightCell, T b) {
+  return T(j + 1) * (b - a) + T(16 * leftCell + 256 * rightCell);
+}
+template <class T>
+int integrateOwn(const std::int64_t* n, const std::int64_t* leftCell, const T* a,
+                 const std::int64_t* rightCell, const T* b, T* results, void* functions, void*) {
+  EXPECT_EQ(*n, 1);
+  EXPECT_LE(*a, *b);
+  for (std::int64_t j = 0; j < *static_cast<std::int64_t*>(functions); ++j)
+    results[j] = ownIntegral(j, *leftCell, *a, *rightCell, *b);
+  return 0;
+}
+
+template <class T>
+class FitIntegrate : public testing::Test {};
+using Types = testing::Types<double, float>;
+TYPED_TEST_SUITE(FitIntegrate, Types);
+
+TYPED_TEST(FitIntegrate, BetweenAnyLimits) {
+  using T = TypeParam;
+  struct Callbacks {
+    bool left, right, inside;
+  };
+  const Callbacks callbacks[] = {
+      {}, {true, false, false}, {false, true, false}, {false, false, true}, {true, true, true}};
+  for (const ExactKind& kind : exactKinds)
+    for (const bool uniform : {false, true})
+      for (std::int64_t functions : {1, 3}) {
+        const ExactSpline<T> spline(kind, uniform, functions);
+        const T first = spline.x[0], last = spline.x.back();
+        const std::int64_t nx = spline.x.size();
+        for (const Callbacks& with : callbacks)
+          for (const std::int64_t n : {1, 700})
+            for (const std::int64_t hint : {int(DFStorageNoHint), int(DFResultsByFunction)}) {
+              std::vector<T> results(n * functions, -7);
+              Call<T> call = {.resultHint = hint, .results = results.data(), .own = &functions};
+              std::mt19937 random(3);
+              for (int i = 0; i < n; ++i) {  // every third limit on a breakpoint or between in quarters
+                const auto limit = [&] {
+                  const T t = first - 1 + (last - first + 2) * T(random() % 1000) / 1000;
+                  return i % 3 ? t : std::round(4 * t) / 4;
+                };
+                call.from.push_back(limit());
+                call.to.push_back(i % 7 ? limit() : call.from[i]);
+              }
+              if (with.left) call.left = integrateOwn;
+              if (with.right) call.right = integrateOwn;
+              if (with.inside) call.inside = integrateOwn;
+              call.services = n == 700 ? &services::shuffled : nullptr;
+              ASSERT_EQ(call(spline.task), 0);
+
+              for (std::int64_t j = 0; j < functions; ++j)
+                for (std::int64_t i = 0; i < n; ++i) {
+                  const T low = std::min(call.from[i], call.to[i]), high = std::max(call.from[i], call.to[i]);
+                  const std::int64_t lowCell = spline.cell(low), highCell = spline.cell(high);
+                  long double value = 0, size = 0;
+                  const auto add = [&](bool own, std::int64_t leftCell, T a, std::int64_t rightCell, T b) {
+                    const auto part = spline.integral(j, a, b);
+                    value += own ? ownIntegral(j, leftCell, a, rightCell, b) : part.value;
+                    size += own ? 5000 : part.size;
+                  };
+                  if (low < first) add(with.left, 0, low, 0, std::min(high, first));
+                  if (high > last) add(with.right, nx, std::max(low, last), nx, high);
+                  if (lowCell < nx && highCell > 0)
+                    add(with.inside, lowCell, std::max(low, first), highCell, std::min(high, last));
+                  if (call.from[i] > call.to[i]) value = -value;
+                  const T result = results[hint == DFResultsByFunction ? j * n + i : i * functions + j];
+                  const long double allowed = 8 * std::numeric_limits<T>::epsilon() * (size + 1);
+                  if (!(std::fabs(result - value) <= allowed)) {
+                    ADD_FAILURE() << kind.name << (uniform ? ", uniform" : "") << ", function " << j
+                                  << " from " << call.from[i] << " to " << call.to[i] << ": " << result
+                                  << ", not " << value;
+                    return;
+                  }
+                }
+            }
+      }
+}
+
+// A limit within a rounding of a breakpoint may fall into the next piece, even beyond the other limit's.
+TEST(FitIntegrateSteps, LimitsARoundingApart) {
+  const double ends[] = {0, 1}, y[11] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+  for (const std::int64_t type : {7, 8}) {
+    DFTask* task;
+    zyn_df_kernel_dNewTask1D(&task, 11, ends, DFPartitionUniform, 1, y, 0, 0);
+    zyn_df_kernel_dEditPPSpline1D(task, 0, type, 0, nullptr, 0, nullptr, nullptr, 0);
+    for (int i = 1; i <= 10; ++i) {
+      double result;
+      Call<double> call = {.from = {std::nextafter(i / 10.0, 0)}, .to = {i / 10.0}, .results = &result};
+      ASSERT_EQ(call(task), 0);
+      EXPECT_NEAR(result, 0, 1e-15) << "type " << type << " below " << i / 10.0;
+    }
+    zyn_df_kernel_DeleteTask(&task);
+  }
+}
+
+// ---- Peaks ----
+
+TYPED_TEST(FitIntegrate, AroundTwoPeaks) {
+  using T = TypeParam;
+  constexpr int nx = 100;
+  std::vector<T> x(nx), y(nx, 0), c(2 * nx);
+  for (int i = 0; i < nx; ++i) x[i] = T(i), c[2 * i] = T(i % 5), c[2 * i + 1] = 1;
+  const T ends[] = {0, nx - 1};
+  const struct {
+    T left, right;
+  } peaks[] = {{20, 80}, {80, 20}, {0, 100}, {50, 54}, {50, 55}, {2, 99}, {-5, 1e9}, {std::nanf(""), 50},
+               {3, 1e30}};
+  for (const bool uniform : {false, true})
+    for (const auto& peak : peaks) {
+      DFTask* task;
+      FitCalls<T>::newTask(&task, nx, uniform ? ends : x.data(), uniform ? DFPartitionUniform : 0, 1,
+                           y.data(), 0, 0);
+      FitCalls<T>::editSpline(task, 2, 0, 0, nullptr, 0, nullptr, c.data(), 0);
+      const T left[] = {0, 1, 0, 0, peak.left}, right[] = {0, 1, 0, 0, peak.right};
+      std::vector<T> results, plain;
+      Call<T> call;
+      call.fromHint = call.toHint = DFSitesSorted;  // so that nobody checks the peaks
+      for (int a = -1; a <= nx; a += 3)
+        for (int b = a; b <= nx; b += 4) call.from.push_back(T(a)), call.to.push_back(T(b) + T(0.5));
+      std::sort(call.to.begin(), call.to.end());
+      results.resize(call.from.size()), plain.resize(call.from.size());
+      call.results = plain.data();
+      ASSERT_EQ(call(task), 0);
+      call.fromData = left, call.toData = right, call.results = results.data();
+      ASSERT_EQ(call(task), 0);
+      for (std::size_t i = 0; i < results.size(); ++i)
+        ASSERT_NEAR(results[i], plain[i], 1000 * std::numeric_limits<T>::epsilon())
+            << "from " << call.from[i] << " to " << call.to[i] << ", peaks " << peak.left << " and "
+            << peak.right;
+      zyn_df_kernel_DeleteTask(&task);
+    }
+}
+
+// ---- Refusals, failures, threads ----
+
+TEST(FitIntegrateStatus, Refusals) {
+  const double x[] = {0, 1, 2}, y[] = {1, 2, 3}, badHint[] = {0, 2, 0, 0, 0};
+  double c[20] = {}, results[2];
+  const struct {
+    std::int64_t order, type, resultHint;
+    bool coefficients;
+    const double* dataHint;
+    int status;
+  } cases[] = {
+      {4, 0, 16, true, nullptr, 0},
+      {4, 0, 128, true, nullptr, 0},
+      {4, 0, 256, true, nullptr, DFStatusBadIntegralHint},
+      {3, 2, 16, true, nullptr, DFStatusBadType},
+      {0, 6, 16, true, nullptr, DFStatusBadType},
+      {0, 5, 16, true, nullptr, DFStatusBadType},
+      {4, 0, 16, true, badHint, DFStatusBadDataHint},
+      {4, 0, 16, false, nullptr, DFStatusNoCoeffs},
+      {0, 7, 16, false, nullptr, 0},
+  };
+  for (const auto& k : cases) {
+    DFTask* task;
+    zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 1, y, 0, 0);
+    zyn_df_kernel_dEditPPSpline1D(task, k.order, k.type, 0, nullptr, 0, nullptr, k.coefficients ? c : nullptr,
+                                  0);
+    Call<double> call = {
+        .from = {0, 1}, .to = {1, 2}, .resultHint = k.resultHint, .toData = k.dataHint, .results = results};
+    EXPECT_EQ(call(task), k.status) << "order " << k.order << ", type " << k.type;
+    zyn_df_kernel_DeleteTask(&task);
+  }
+  EXPECT_EQ((Call<double>{.from = {1}, .to = {1}, .results = results})(nullptr), DFStatusNoTask);
+}
+
+// A spline that only the caller knows: nothing of the task but its partition is read.
+TEST(FitIntegrateStatus, CallersAlone) {
+  const double x[] = {0, 1, 2};
+  std::int64_t functions = 1;
+  double result;
+  DFTask* task;
+  zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 0, nullptr, 0, 0);
+  Call<double> call = {.from = {1}, .to = {0.5}, .results = &result, .own = &functions};
+  call.left = call.right = call.inside = integrateOwn;
+  EXPECT_EQ(call(task), 0);
+  EXPECT_EQ(result, -ownIntegral(0, 1, 0.5, 2, 1.0));
+  zyn_df_kernel_DeleteTask(&task);
+}
+
+int failAt2(const std::int64_t*, const std::int64_t*, const double* a, const std::int64_t*, const double*,
+            double* results, void* status, void*) {
+  results[0] = 5;
+  return *a == 2 ? *static_cast<int*>(status) : 0;
+}
+
+TEST(FitIntegrateStatus, OfCallbacks) {
+  const ExactSpline<double> spline(exactKinds[0], false, 1);
+  for (int status : {-7, 7}) {
+    std::vector<double> results(400, -1);
+    Call<double> call = {.from = std::vector<double>(400, 1),
+                         .to = std::vector<double>(400, 4),
+                         .results = results.data(),
+                         .inside = failAt2,
+                         .own = &status};
+    call.from[300] = 2;
+    EXPECT_EQ(call(spline.task), status == -7 ? -7 : 0);  // only the last block's last answer is returned
+    EXPECT_EQ(results[255], 5);
+    EXPECT_EQ(results[256], status == -7 ? -1 : 5);
+    call.from[399] = 2;
+    EXPECT_EQ(call(spline.task), status);
+  }
+}
+
+int markSides(const std::int64_t* n, const double*, std::int64_t*, std::int32_t* final, void* p, void* side) {
+  static_cast<std::vector<std::int64_t>*>(p)->push_back(*static_cast<std::int32_t*>(side) ? *n : -*n);
+  std::fill_n(final, *n, 0);
+  return 0;
+}
+
+TEST(FitIntegrateSearch, ByTheCaller) {
+  const ExactSpline<double> spline(exactKinds[2], true, 1);
+  std::vector<std::int64_t> asked;
+  std::vector<double> results(150);
+  Call<double> call = {.from = std::vector<double>(150, 0.5),
+                       .to = std::vector<double>(150, 2.25),
+                       .results = results.data(),
+                       .search = markSides,
+                       .searchParams = &asked};
+  EXPECT_EQ(call(spline.task), 0);
+  EXPECT_EQ(asked, (std::vector<std::int64_t>{-128, 128, -22, 22}));
+  EXPECT_NEAR(results[149], spline.integral(0, 0.5, 2.25).value, 1e-12);
+}
+
+TEST(FitIntegrateThreads, SharesOfTheWork) {
+  const ExactSpline<double> spline(exactKinds[2], false, 1);
+  const std::int64_t usual = services::threads;
+  const struct {
+    std::int64_t n, threads, hint;
+    std::vector<services::Call> calls;
+  } cases[] = {
+      {255, 4, 0, {}},
+      {5000, 1, 0, {}},
+      {1000, 4, 0, {{7, 4}}},
+      {5000, 4, 0, {{4, 4}, {7, 4}}},
+      {4100, 4, 0, {{4, 4}, {0, 0}}},
+      {639, 4, DFSitesSorted, {}},
+      {640, 4, DFSitesSorted, {{5, 4}}},
+  };
+  for (const auto& c : cases) {
+    std::vector<double> results(c.n);
+    services::threads = c.threads;
+    services::calls.clear();
+    Call<double> call = {.from = {0, 1},
+                         .to = std::vector<double>(c.n, 2),
+                         .fromHint = DFSitesUniform,
+                         .toHint = c.hint,
+                         .count = c.n,
+                         .results = results.data(),
+                         .services = &services::shuffled};
+    EXPECT_EQ(call(spline.task), 0);
+    ASSERT_EQ(services::calls.size(), c.calls.size()) << c.n;
+    for (std::size_t i = 0; i < c.calls.size(); ++i) {
+      EXPECT_EQ(services::calls[i].tasks, c.calls[i].tasks);
+      EXPECT_EQ(services::calls[i].threads, c.calls[i].threads);
+    }
+    for (std::int64_t i = 0; i < c.n; i += 37)
+      EXPECT_NEAR(results[i], spline.integral(0, double(i) / double(c.n - 1), 2).value, 1e-12);
+  }
+  services::threads = usual;
+}
+
+}  // namespace
