@@ -14,6 +14,8 @@ enum class Sse { byMode, noFlush, masks };           // masks: the caller's roun
 class FpState {
  public:
   FpState(X87 x87, Sse sse) {
+    asm volatile("stmxcsr %0" : "=m"(mxcsr_));  // first, since it takes longest
+    asm volatile("fnstcw %0" : "=m"(control_));
     constexpr unsigned x87Masked = 0x3F, masked = 0x1F80, flushing = 0x8040;
     // The bits that matter, and what they must be. For SSE, everything masked is also rounding to nearest.
     const unsigned control = x87 == X87::masks ? x87Masked : 0xF00 | x87Masked;
@@ -24,19 +26,22 @@ class FpState {
     const bool flush = sse == Sse::byMode && (vectorMathMode() & flushField) == FTZDAZ_ON;
     const unsigned wantedMxcsr = flush ? masked | flushing : masked;
 
-    asm volatile("fnstcw %0" : "=m"(control_));
-    controlChanged_ = (control_ & control) != wantedControl;
-    if (controlChanged_) {
-      const unsigned short next = (control_ & ~control) | wantedControl;
+    const unsigned wrongControl = (control_ & control) ^ wantedControl;
+    const unsigned wrongMxcsr = (mxcsr_ & mxcsr) ^ wantedMxcsr;
+    changed_ = (wrongControl | wrongMxcsr) != 0;
+    if (!changed_) [[likely]]
+      return;
+    if (wrongControl != 0) {
+      const unsigned short next = control_ ^ wrongControl;
       asm volatile("fnclex\n\tfldcw %0" : : "m"(next));
     }
-    mxcsr_ = _mm_getcsr();
-    mxcsrChanged_ = (mxcsr_ & mxcsr) != wantedMxcsr;
-    if (mxcsrChanged_) _mm_setcsr((mxcsr_ & ~mxcsr) | wantedMxcsr);
+    _mm_setcsr(mxcsr_ ^ wrongMxcsr);
   }
   ~FpState() {
-    if (controlChanged_) asm volatile("fldcw %0" : : "m"(control_));
-    if (mxcsrChanged_) _mm_setcsr(mxcsr_ | (_mm_getcsr() & exceptionFlags));
+    if (!changed_) [[likely]]
+      return;
+    asm volatile("fldcw %0" : : "m"(control_));
+    _mm_setcsr(mxcsr_ | (_mm_getcsr() & exceptionFlags));
   }
   FpState(const FpState&) = delete;
   FpState& operator=(const FpState&) = delete;
@@ -46,5 +51,5 @@ class FpState {
 
   unsigned mxcsr_;
   unsigned short control_;
-  bool controlChanged_, mxcsrChanged_;
+  bool changed_;
 };

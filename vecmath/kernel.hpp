@@ -5,8 +5,10 @@
 // the end, the special lanes in ascending order, their reports, and the caller's word on the result.
 #pragma once
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <type_traits>
+#include <utility>
 
 #include "common/fp_state.hpp"
 #include "common/simd.hpp"
@@ -18,6 +20,7 @@ enum KernelStatus { noError, outsideDomain, singularity, overflow, underflow };
 struct Kernel {
   static constexpr X87 x87 = X87::masks;
   static constexpr Sse sse = Sse::byMode;
+  static constexpr int abreast = 2;  // vectors that are computed side by side
 };
 
 // What a kernel takes and gives, read off the signature of its `eval`: arguments come by value,
@@ -51,7 +54,6 @@ Shape<X, Y, 2, 1> shape(M (K::*)(X, X, Y&) const);
 
 // What stands for the mask of a kernel that flags no lanes.
 struct NoLanes {
-  friend NoLanes operator|(NoLanes, NoLanes) { return {}; }
   friend unsigned signs(NoLanes) { return 0; }
 };
 
@@ -72,122 +74,111 @@ class Call {
     const auto unit = [](const auto& v) { return v.increment == 1; };
     const bool contiguous = std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
     const FpState state(K::x87, K::sse);
-    evaluate(n, contiguous ? n - n % lanes : 0);
+    if (contiguous) {
+      Sources from;
+      Targets to;
+      for (int k = 0; k < A; ++k) from[k] = a[k].base;
+      for (int k = 0; k < R; ++k) to[k] = r[k].base;
+      compute(from, to, 0, n);
+    } else {
+      throughBuffers(n);
+    }
   }
 
  private:
+  using Sources = std::array<const In*, A>;  // arrays that a call passes in registers
+  using Targets = std::array<Out*, R>;
+
+  // One vector of each argument and result. The last one of a call may hold fewer elements than lanes.
   struct Vector {
     typename S::Argument x[A];
     typename S::Result y[R];
-  };
-  struct Piece {  // contiguous elements, the first of which is number `first` of the call
-    const In* from[A];
-    Out* to[R];
-    int first, count;
 
-    Vector take(int i) const {
-      Vector v{};
-      for (int k = 0; k < A; ++k) load(from[k] + i, v.x[k]);
-      return v;
+    void take(const Sources& from, int i) {
+      for (int k = 0; k < A; ++k) load(from[k] + i, x[k]);
     }
-    void put(const Vector& v, int i) const {
-      for (int k = 0; k < R; ++k) store(to[k] + i, v.y[k]);
+    void put(const Targets& to, int i) const {
+      for (int k = 0; k < R; ++k) store(to[k] + i, y[k]);
+    }
+    void take(const Sources& from, int i, int count) {
+      if (count - i >= lanes) return take(from, i);
+      for (int k = 0; k < A; ++k) fetch({from[k]}, i, count, x[k]);
+    }
+    void put(const Targets& to, int i, int count) const {
+      if (count - i >= lanes) return put(to, i);
+      for (int k = 0; k < R; ++k) {
+        Out rest[lanes];
+        store(rest, y[k]);
+#pragma GCC unroll 4
+        for (int lane = 0; lane < lanes - 1; ++lane)
+          if (i + lane < count) to[k][i + lane] = rest[lane];
+      }
     }
   };
 
-  // The first `whole` elements are computed where they lie, in whole vectors. Strided ones and the odd
-  // ones at the end pass through buffers, a piece at a time.
+  // Contiguous elements, the first of which is number `first` of the call.
+  [[gnu::always_inline]] void compute(Sources from, Targets to, int first, int count) const {
+    const int done = evaluate(kernel, from, to, 0, count);
+    if constexpr (!std::is_same_v<decltype(eval(kernel, std::declval<Vector&>())), NoLanes>)
+      if (done < count) [[unlikely]]
+        evaluateWithCare(from, to, first, done, count);
+  }
+
+  // Computes the elements from i on and returns `count`, or stops at the vectors that hold the next lane for
+  // `special` and returns where they begin. Without such lanes in sight, all that is alive in the loop stays
+  // in registers and a short call has little to set up.
   //
-  // This function and the next are never inlined, or arithmetic would move across the change of the
-  // control registers; what `eval` calls is always inlined, or every vector would pass through memory.
-  [[gnu::noinline, gnu::flatten]] void evaluate(int n, int whole) const {
-    constexpr int size = 64, many = 32;
-    alignas(16) In arguments[A][size];
-    alignas(16) Out results[R][size];
-    Piece p;
-    for (int k = 0; k < A; ++k) p.from[k] = a[k].base;
-    for (int k = 0; k < R; ++k) p.to[k] = r[k].base;
-    for (p.first = 0, p.count = whole;;) {
-      for (int i = p.count > many ? evaluatePairs(n, p) : 0; i < p.count; i += lanes) {
-        Vector v = p.take(i);
-        const auto flagged = eval(v);
-        if (__builtin_expect(signs(flagged) != 0, 0)) finish(flagged, p.first + i, n, v);
-        p.put(v, i);
+  // This function is never inlined, or arithmetic would move across the change of the control registers; what
+  // `eval` calls is always inlined, or every vector would pass through memory.
+  [[gnu::noinline, gnu::flatten]] static int evaluate(K kernel, Sources from, Targets to, int i, int count) {
+    if constexpr (K::abreast > 1) {
+      const auto each = []<int... j>(std::integer_sequence<int, j...>, auto f) { (f(j), ...); };
+      constexpr std::make_integer_sequence<int, K::abreast> all;
+      for (; i <= count - K::abreast * lanes; i += K::abreast * lanes) {
+        Vector v[K::abreast]{};
+        unsigned flagged = 0;
+        each(all, [&](int j) { v[j].take(from, i + j * lanes); });
+        each(all, [&](int j) { flagged |= signs(eval(kernel, v[j])); });
+        if (flagged != 0) [[unlikely]]
+          return i;
+        each(all, [&](int j) { v[j].put(to, i + j * lanes); });
       }
-      if (p.first >= whole) {
-        for (int k = 0; k < R; ++k)
-          for (int i = 0; i < p.count; ++i) r[k][p.first + i] = results[k][i];
+    }
+    for (; i < count; i += lanes) {
+      Vector v{};
+      v.take(from, i, count);
+      if (signs(eval(kernel, v)) != 0) [[unlikely]]
+        return i;
+      v.put(to, i, count);
+    }
+    return count;
+  }
+
+  // The same vector by vector, lanes for `special` included, until there have been none for a while.
+  [[gnu::noinline, gnu::flatten]] void evaluateWithCare(Sources from, Targets to, int first, int i,
+                                                        int count) const {
+    for (int plain = 0; i < count; i += lanes) {
+      if (plain == K::abreast) {
+        i = evaluate(kernel, from, to, i, count);
+        if (i == count) return;
       }
-      p.first += p.count;
-      if (p.first >= n) return;
-      p.count = std::min(n - p.first, size);
-      for (int k = 0; k < A; ++k) {
-        for (int i = 0; i < p.count; i += lanes) fetch(a[k], p.first + i, n, &arguments[k][i]);
-        p.from[k] = arguments[k];
-      }
-      for (int k = 0; k < R; ++k) p.to[k] = results[k];
+      Vector v{};
+      v.take(from, i, count);
+      const unsigned flagged = signs(eval(kernel, v));
+      plain = flagged == 0 ? plain + 1 : 0;
+      if (flagged != 0) finish(flagged, first + i, first + count, v);
+      v.put(to, i, count);
     }
   }
 
-  // Two vectors abreast, because most steps wait for the one before and the other vector's fill the gaps.
-  // The registers do not hold all constants then, for which short calls would pay more than they gain.
-  // Returns how many elements are done; one vector may be left.
-  [[gnu::noinline, gnu::flatten]] int evaluatePairs(int n, const Piece& piece) const {
-    const Piece p = piece;  // its own, so that it stays in registers
-    int i = 0;
-    for (; i + lanes < p.count; i += 2 * lanes) {
-      Vector v = p.take(i), w = p.take(i + lanes);
-      const auto flagged = eval(v), others = eval(w);
-      if (__builtin_expect(signs(flagged | others) != 0, 0)) {
-        finish(flagged, p.first + i, n, v);
-        finish(others, p.first + i + lanes, n, w);
-      }
-      p.put(v, i);
-      p.put(w, i + lanes);
-    }
-    return i;
-  }
-
-  auto eval(Vector& v) const {
-    const auto call = [&] { return S::call([this](auto&... p) { return kernel.eval(p...); }, v.x, v.y); };
-    if constexpr (std::is_void_v<decltype(call())>) {
-      call();
-      return NoLanes{};
-    } else {
-      return call();
-    }
-  }
-
-  // One vector of elements, wherever they lie. Beyond the end come copies of the last element: they
-  // raise no exception flag that the caller's own elements would not.
-  static void fetch(Strided<const In> from, int i, int n, In* to) {
-    const In* const first = &from[i];
-    const int last = n - 1 - i;
-    typename S::Argument x;
-    if (last >= lanes - 1)
-      gather([&](int lane) { return first[lane * from.increment]; }, x);
-    else
-      gather([&](int lane) { return first[std::min(lane, last) * from.increment]; }, x);
-    store(to, x);
-  }
-
-  // The flagged lanes one by one, as far as they belong to elements. They are copied for it, so that the
-  // vector itself stays in registers.
-  [[gnu::always_inline]] void finish(auto mask, int first, int n, Vector& v) const {
-    if constexpr (!std::is_same_v<decltype(mask), NoLanes>) {
-      In x[A][lanes];
-      Out y[R][lanes];
-      for (int k = 0; k < A; ++k) store(x[k], v.x[k]);
-      for (int k = 0; k < R; ++k) store(y[k], v.y[k]);
-      finishLanes(signs(mask), first, n, x, y);
-      for (int k = 0; k < R; ++k) load(y[k], v.y[k]);
-    }
-  }
-
-  // A reported element is stored first and read back after, so that an error callback can see and replace
-  // it. Kernels without a name never report.
-  [[gnu::noinline, gnu::cold]] void finishLanes(unsigned flagged, int first, int n, const In (&x)[A][lanes],
-                                                Out (&y)[R][lanes]) const {
+  // The flagged lanes one by one, as far as they belong to elements before number n. A reported element is
+  // stored first and read back after, so that an error callback can see and replace it. Kernels without a
+  // name never report.
+  [[gnu::noinline]] void finish(unsigned flagged, int first, int n, Vector& v) const {
+    In x[A][lanes];
+    Out y[R][lanes];
+    for (int k = 0; k < A; ++k) store(x[k], v.x[k]);
+    for (int k = 0; k < R; ++k) store(y[k], v.y[k]);
     for (; flagged != 0; flagged &= flagged - 1) {
       const int lane = std::countr_zero(flagged), i = first + lane;
       if (i >= n) break;
@@ -200,6 +191,50 @@ class Call {
         reportError(status, i, K::name, a[0], a[A - 1], r[0], r[R - 1]);
         for (int k = 0; k < R; ++k) result[k] = r[k][i];
       }
+    }
+    for (int k = 0; k < R; ++k) load(y[k], v.y[k]);
+  }
+
+  [[gnu::noinline]] void throughBuffers(int n) const {
+    constexpr int size = 64;
+    alignas(16) In arguments[A][size];
+    alignas(16) Out results[R][size];
+    Sources from;
+    Targets to;
+    for (int k = 0; k < A; ++k) from[k] = arguments[k];
+    for (int k = 0; k < R; ++k) to[k] = results[k];
+    for (int first = 0; first < n; first += size) {
+      const int count = std::min(n - first, size);
+      for (int k = 0; k < A; ++k)
+        for (int i = 0; i < count; i += lanes) {
+          typename S::Argument x;
+          fetch(a[k], first + i, n, x);
+          store(&arguments[k][i], x);
+        }
+      compute(from, to, first, count);
+      for (int k = 0; k < R; ++k)
+        for (int i = 0; i < count; ++i) r[k][first + i] = results[k][i];
+    }
+  }
+
+  // One vector of elements, wherever they lie. Beyond the end come copies of the last element: they
+  // raise no exception flag that the caller's own elements would not.
+  static void fetch(Strided<const In> from, int i, int n, typename S::Argument& x) {
+    const In* const first = &from[i];
+    const unsigned last = n - 1 - i;
+    if (last >= lanes - 1)
+      gather([&](unsigned lane) { return first[lane * from.increment]; }, x);
+    else
+      gather([&](unsigned lane) { return first[std::min(lane, last) * from.increment]; }, x);
+  }
+
+  static auto eval(const K& kernel, Vector& v) {
+    const auto call = [&] { return S::call([&kernel](auto&... p) { return kernel.eval(p...); }, v.x, v.y); };
+    if constexpr (std::is_void_v<decltype(call())>) {
+      call();
+      return NoLanes{};
+    } else {
+      return call();
     }
   }
 };
