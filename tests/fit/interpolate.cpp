@@ -54,8 +54,8 @@ TYPED_TEST_SUITE(FitInterpolate, Types);
 
 TYPED_TEST(FitInterpolate, ExactValues) {
   using T = TypeParam;
-  const std::vector<std::int32_t> requests[] = {{},     {1},           {1, 1},
-                                                {0, 1}, {-1, 0, 2, 1}, {1, 1, 1, 1, 1, 1, 1, 1}};
+  const std::vector<std::int32_t> requests[] = {{},     {1},          {1, 1},
+                                                {0, 1}, {1, 0, 1, 1}, {1, 1, 1, 1, 1, 1, 1, 1}};
   struct Callbacks {
     bool left, right, inside;
   };
@@ -111,6 +111,17 @@ TYPED_TEST(FitInterpolate, ExactValues) {
                 if (wrong) return;
               }
       }
+}
+
+// Whatever is not 0 asks for an order, also when the elements add up to less than their number.
+TEST(FitInterpolateOrders, OddRequests) {
+  const ExactSpline<double> spline(exactKinds[2], false, 1);
+  double results[5] = {0, 0, 0, 0, -7};
+  Call<double> call = {.t = {1, 2}, .orders = {-1, 0, 2}, .results = results};
+  ASSERT_EQ(call(spline.task), 0);
+  EXPECT_EQ(results[1], spline(0, 1, 2));
+  EXPECT_EQ(results[2], spline(0, 2, 0));
+  EXPECT_EQ(results[4], -7);
 }
 
 // ---- Cells ----
