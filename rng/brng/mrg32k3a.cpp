@@ -5,8 +5,10 @@
 //   z[j] = x[j] - y[j]                       mod m1
 //
 // A recurrence's matrix A makes (x[j-2], x[j-1], x[j]) of (x[j-3], x[j-2], x[j-1]). Its powers take a
-// stream any distance ahead, and their last rows give a whole block of elements from three.
+// stream any distance ahead, and their last rows give any later elements from three.
+#pragma GCC optimize("no-trapping-math")  // without which floor() takes one number at a time
 #include <bit>
+#include <cmath>
 
 #include "rng/brng/generator.hpp"
 
@@ -14,8 +16,16 @@ namespace {
 
 constexpr std::uint32_t m1 = 4294967087, m2 = 4294944443;
 
+// x[j] = a x[j-lag] - b x[j-3] mod m
+struct Recurrence {
+  std::uint32_t m;
+  int lag;
+  std::uint32_t a, b;
+};
+constexpr Recurrence xRule = {m1, 2, 1403580, 810728}, yRule = {m2, 1, 527612, 1370589};
+
 // The factors of x[j-1], x[j-2] and x[j-3].
-constexpr std::uint32_t xCoef[3] = {0, 1403580, m1 - 810728}, yCoef[3] = {527612, 0, m2 - 1370589};
+constexpr std::uint32_t xCoef[3] = {0, xRule.a, m1 - xRule.b}, yCoef[3] = {yRule.a, 0, m2 - yRule.b};
 
 // --- Powers of matrices modulo m ---
 
@@ -68,40 +78,71 @@ void powerFromTable(std::uint32_t* v, Count count, const std::uint32_t (*table)[
   apply(power, v, m);
 }
 
-// --- Blocks of elements ---
+// --- Elements from the state ---
 
-constexpr int longest = 64;
+// A long run is cut into stretches, which go forward side by side. A short one doesn't repay their
+// beginnings.
+constexpr int stretches = 16, stretchLength = 64, longestShortRun = 10 * stretchLength;
 
-template <std::uint32_t m>
-struct Rows {
-  std::uint32_t factors[3][longest] = {};  // of the three elements before a block, for each element in it
-  constexpr explicit Rows(const std::uint32_t* coef) {
+// The first `each` elements of `count` stretches as sums over the state, x[0], x[1] and x[2]. The first
+// stretch begins with x[from]; neighbours in the table are elements of neighbouring stretches.
+template <std::uint32_t m, int from, int count, int each>
+struct Beginnings {
+  std::uint32_t factors[3][count * each] = {};
+
+  constexpr explicit Beginnings(const std::uint32_t* coef) {
     const Matrix step = companion(coef);
-    Matrix power = step;
-    for (int i = 0; i < longest; ++i) {
-      for (int l = 0; l < 3; ++l) factors[l][i] = power.rows[2][l];
+    Matrix power = identity;
+    for (int i = -from; i < count * stretchLength; ++i) {
+      if (i >= 0 && i % stretchLength < each)
+        for (int l = 0; l < 3; ++l)
+          factors[l][i % stretchLength * count + i / stretchLength] = power.rows[0][l];
       power = product(power, step.rows, m);
     }
   }
 
-  // x[3], x[4], ... from x[0], x[1] and x[2]
-  void extend(std::uint32_t* x, int count) const {
+  void make(const std::uint32_t* state, std::uint32_t* x, int length = count * each) const {
     constexpr std::uint64_t fold = std::uint32_t{-m};  // 2^32 mod m
-    const std::uint32_t x0 = x[0], x1 = x[1], x2 = x[2];
-    for (int i = 0; i < count; ++i) {
+    const std::uint32_t x0 = state[0], x1 = state[1], x2 = state[2];
+    for (int i = 0; i < length; ++i) {
       const std::uint64_t p0 = std::uint64_t{factors[0][i]} * x0, p1 = std::uint64_t{factors[1][i]} * x1,
                           p2 = std::uint64_t{factors[2][i]} * x2;
       std::uint64_t sum = low(p0) + low(p1) + low(p2) + (high(p0) + high(p1) + high(p2)) * fold;
       sum = low(sum) + high(sum) * fold;
       const std::uint32_t rest = static_cast<std::uint32_t>(low(sum) + high(sum) * fold);
-      x[3 + i] = std::min(rest, rest - m);
+      x[i] = std::min(rest, rest - m);
     }
   }
   static std::uint64_t low(std::uint64_t x) { return x & 0xFFFFFFFF; }
   static std::uint64_t high(std::uint64_t x) { return x >> 32; }
 };
-constexpr Rows<m1> xRows(xCoef);
-constexpr Rows<m2> yRows(yCoef);
+constexpr Beginnings<m1, 3, 1, stretchLength> xNext(xCoef);
+constexpr Beginnings<m2, 3, 1, stretchLength> yNext(yCoef);
+constexpr Beginnings<m1, 0, stretches, 3> xBeginnings(xCoef);
+constexpr Beginnings<m2, 0, stretches, 3> yBeginnings(yCoef);
+
+// The elements of one recurrence in all stretches. They lie between -m/2 and m/2, and doubles hold their
+// products with the recurrence's small factors exactly.
+template <Recurrence rule>
+struct Stretches {
+  double x[3 + stretchLength][stretches];
+
+  Stretches(const std::uint32_t* state, const auto& beginnings) {
+    std::uint32_t first[3 * stretches];
+    beginnings.make(state, first);
+    for (int i = 0; i < 3 * stretches; ++i)
+      x[i / stretches][i % stretches] =
+          static_cast<std::int32_t>(first[i] - (first[i] > rule.m / 2 ? rule.m : 0));
+  }
+  void step(int j, int stretch) {
+    const double next = double{rule.a} * x[j - rule.lag][stretch] - double{rule.b} * x[j - 3][stretch];
+    x[j][stretch] = next - std::floor(next * (1.0 / rule.m) + 0.5) * rule.m;
+  }
+  std::uint32_t at(int j, int stretch) const {
+    const std::int32_t element = static_cast<std::int32_t>(x[j][stretch]);
+    return element + (element < 0 ? rule.m : 0);
+  }
+};
 
 // --- The generator ---
 
@@ -133,19 +174,49 @@ struct Mrg32k3a {
 
   template <class Out>
   void run(std::int64_t n, Out& out) {
-    std::uint32_t xs[3 + longest], ys[3 + longest], zs[longest];
+    const auto atMost = [&n](std::int64_t most) { return static_cast<int>(std::min(n, most)); };
+    for (int count; n > longestShortRun; n -= count) {
+      count = atMost(stretches * stretchLength);
+      runStretches(count, out);
+    }
+    std::uint32_t xs[3 + stretchLength], ys[3 + stretchLength], zs[stretchLength];
     for (int count; n > 0; n -= count) {
-      count = static_cast<int>(std::min<std::int64_t>(n, longest));
+      count = atMost(stretchLength);
       std::copy_n(x, 3, xs);
       std::copy_n(y, 3, ys);
-      xRows.extend(xs, count);
-      yRows.extend(ys, count);
-      for (int i = 0; i < count; ++i) zs[i] = xs[3 + i] - ys[3 + i] + (xs[3 + i] < ys[3 + i] ? m1 : 0);
+      xNext.make(x, xs + 3, count);
+      yNext.make(y, ys + 3, count);
+      for (int i = 0; i < count; ++i) zs[i] = difference(xs[3 + i], ys[3 + i]);
       out(zs, count);
       std::copy_n(xs + count, 3, x);
       std::copy_n(ys + count, 3, y);
     }
   }
+
+  template <class Out>
+  void runStretches(int count, Out& out) {
+    Stretches<xRule> xs(x, xBeginnings);
+    Stretches<yRule> ys(y, yBeginnings);
+    std::uint32_t zs[stretchLength][stretches], inOrder[stretches][stretchLength];
+    for (int j = 0; j < stretchLength; ++j)
+#pragma GCC unroll 1  // or the loop is gone before it could be made one of vectors
+      for (int s = 0; s < stretches; ++s) {
+        xs.step(3 + j, s);
+        ys.step(3 + j, s);
+        zs[j][s] = difference(xs.at(3 + j, s), ys.at(3 + j, s));
+      }
+    for (int j = 0; j < stretchLength; ++j)
+#pragma GCC unroll 16
+      for (int s = 0; s < stretches; ++s) inOrder[s][j] = zs[j][s];
+    out(inOrder[0], count);
+    const int last = (count - 1) / stretchLength, end = count - last * stretchLength;
+    for (int i = 0; i < 3; ++i) {
+      x[i] = xs.at(end + i, last);
+      y[i] = ys.at(end + i, last);
+    }
+  }
+
+  static std::uint32_t difference(std::uint32_t x, std::uint32_t y) { return x - y + (x < y ? m1 : 0); }
 
   bool isSound() const {
     const auto below = [](const std::uint32_t(&v)[3], std::uint32_t m) {

@@ -5,6 +5,7 @@
 #include <Random123/ars.h>
 #include <Random123/philox.h>
 
+#include <cfenv>
 #include <cmath>
 #include <ext/random>
 #include <functional>
@@ -309,6 +310,16 @@ TEST_P(Generators, NeverChange) {
   std::uint64_t fingerprint = 0;
   for (const std::uint32_t word : fresh().words(100000)) fingerprint = (fingerprint ^ word) * 0x100000001B3;
   EXPECT_EQ(fingerprint, GetParam().fingerprint) << std::hex << fingerprint;
+}
+
+TEST_P(Generators, DoNotDependOnTheRoundingMode) {
+  const Words expected = fresh().words(5000);
+  for (const int mode : {FE_UPWARD, FE_DOWNWARD, FE_TOWARDZERO}) {
+    std::fesetround(mode);
+    const Words words = fresh().words(5000);
+    std::fesetround(FE_TONEAREST);
+    EXPECT_EQ(words, expected) << mode;
+  }
 }
 
 TEST_P(Generators, MakeNumbersOfTheirIntegers) {
