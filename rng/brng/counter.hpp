@@ -31,6 +31,8 @@ struct CounterGenerator {
     const Words first = seeds.first(std::min<std::size_t>(Cipher::keyWords, seeds.size()));
     const Words rest = seeds.subspan(first.size());
     *this = {};
+    // Not in one loop over both arrays: g++ 12 takes key[i] and counterWords[i - keyWords] for the same
+    // place, and then stops where the key ends.
     std::copy(first.begin(), first.end(), key);
     std::copy_n(rest.begin(), std::min<std::size_t>(4, rest.size()), counterWords);
   }
