@@ -1,6 +1,5 @@
 // A smooth curve through a dozen measurements: temperatures over one day, read off between the hours
-// measured.
-#include <algorithm>
+// measured, with their trend and their mean.
 #include <cstdio>
 
 #include "zyn_fit.h"
@@ -14,15 +13,27 @@ int main() {
   DFTask* task;
   zyn_df_kernel_dNewTask1D(&task, count, hour, DFPartitionNonUniform, 1, degrees, DFStorageRows, 0);
   zyn_df_kernel_dEditPPSpline1D(task, 4, 0, DFBoundaryFreeEnd, nullptr, 0, nullptr, pieces, DFStorageRows);
-  const int status = zyn_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr);
-  zyn_df_kernel_DeleteTask(&task);
+  int status = zyn_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr);
   if (status != DFStatusOk) return 1;
 
+  // Value and slope at some hours. The callbacks and threads that a call can take stay away here.
+  const double at[] = {5, 8, 14, 20};
+  const int32_t orders[] = {1, 1};
+  double curve[4][2];
+  status = zyn_df_kernel_dDFInterpolate1D(task, 0, 0, 4, at, DFSitesSorted, 2, orders, nullptr, curve[0],
+                                          DFResultsByFunction, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                          nullptr, nullptr, nullptr, nullptr, nullptr);
+  if (status != DFStatusOk) return 1;
   std::puts("fit: a natural cubic spline through 12 points");
-  for (const double t : {5.0, 8.0, 14.0, 20.0}) {
-    const long piece = std::upper_bound(hour, hour + count, t) - hour - 1;
-    const double* c = pieces + 4 * piece;
-    const double s = t - hour[piece];
-    std::printf("  %2.0f h   %.2f degrees\n", t, c[0] + s * (c[1] + s * (c[2] + s * c[3])));
-  }
+  for (int i = 0; i < 4; ++i)
+    std::printf("  %2.0f h   %5.2f degrees, %+.2f an hour\n", at[i], curve[i][0], curve[i][1]);
+
+  const double midnight = 0, nextMidnight = 24;
+  double integral;
+  status = zyn_df_kernel_dDFIntegrate1D(task, 0, 1, &midnight, 0, &nextMidnight, 0, nullptr, nullptr,
+                                        &integral, DFResultsByFunction, nullptr, nullptr, nullptr, nullptr,
+                                        nullptr, nullptr, nullptr, nullptr, nullptr);
+  if (status != DFStatusOk) return 1;
+  std::printf("  mean   %5.2f degrees\n", integral / 24);
+  zyn_df_kernel_DeleteTask(&task);
 }

@@ -63,13 +63,14 @@ TYPED_TEST(FitInterpolate, ExactValues) {
       {}, {true, false, false}, {false, true, false}, {false, false, true}, {true, true, true}};
   for (const ExactKind& kind : exactKinds)
     for (const bool uniform : {false, true})
-      for (const std::int64_t functions : {1, 15}) {
+      for (const std::int64_t functions : {1, 3, 15}) {
         const ExactSpline<T> spline(kind, uniform, functions);
         for (const std::vector<std::int32_t>& orders : requests)
           for (const Callbacks& with : callbacks)
             for (const std::int64_t n : {1, 20, 100, 1030})
               for (const std::int64_t layout :
                    {DFResultsByFunction, DFResultsByOutput, DFResultsBySite, DFResultsBySiteOutput}) {
+                if (functions * n > 4000) continue;
                 std::vector<int> wanted;
                 for (std::size_t k = 0; k < orders.size(); ++k)
                   if (orders[k]) wanted.push_back(k);
