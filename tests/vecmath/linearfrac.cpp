@@ -1,3 +1,5 @@
+#include <immintrin.h>
+
 #include "tests/support/two_arguments.hpp"
 
 namespace {
@@ -16,10 +18,10 @@ void expectFractions(const Entries<T>& f) {
   const int n = x.size();
   std::vector<T> r(n), strided(2 * n);
   f.unit(n, x.data(), y.data(), 2, 3, -5, 7, r.data());
-  f.strided(n, x.data(), 1, y.data(), 1, 2, 3, -5, 7, strided.data(), 2);
+  f.strided(n, x.data(), 1, y.data() + n - 1, -1, 2, 3, -5, 7, strided.data(), 2);  // y backwards
   for (int i = 0; i < n; ++i) {
     ASSERT_EQ(r[i], (2 * x[i] + 3) / (-5 * y[i] + 7)) << x[i] << ", " << y[i];
-    ASSERT_EQ(r[i], strided[2 * i]);
+    ASSERT_EQ(strided[2 * i], (2 * x[i] + 3) / (-5 * y[n - 1 - i] + 7));
   }
 }
 TEST(LinearFrac, Fractions) {
@@ -65,6 +67,27 @@ void expectUnread(const Entries<T>& f) {
 TEST(LinearFrac, UnreadVectors) {
   expectUnread(floats);
   expectUnread(doubles);
+}
+
+// Whether subnormal numbers count as zeros is a matter of the mode for floats; for doubles they never do.
+// What the caller has set for himself is of no account.
+template <class T>
+T tinyFraction(const Entries<T>& f, T x, T y, T scaleB) {
+  T r;
+  const unsigned before = _mm_getcsr();
+  _mm_setcsr(before | 0x8040);
+  f.unit(1, &x, &y, 1, 0, scaleB, 1, &r);
+  _mm_setcsr(before);
+  return r;
+}
+TEST(LinearFrac, SubnormalNumbers) {
+  EXPECT_EQ(tinyFraction(floats, 1e-40f, 0.0f, 1.0f), 1e-40f);
+  EXPECT_EQ(tinyFraction(doubles, 1.0, 1e308, 0x1p-1060), 1 / (1e308 * 0x1p-1060 + 1));
+  constexpr unsigned flushing = 0x280000, notFlushing = 0x140000;
+  _arqSetMode(flushing);
+  EXPECT_EQ(tinyFraction(floats, 1e-40f, 0.0f, 1.0f), 0);
+  EXPECT_EQ(tinyFraction(doubles, 1e-310, 0.0, 1.0), 1e-310);
+  _arqSetMode(notFlushing);
 }
 
 }  // namespace

@@ -224,8 +224,9 @@ TEST(TrigValues, SineAndCosine) {
                             {_arqsSinCos, pi, -8.74227766e-08f, -1},
                             {_arqsSinCos, 10000, -0.305614382f, -0.952155352f},
                             {_arqsSinCos, largest, -0.521876514f, 0.853021026f}});
-  check<float>("float LA",
-               {{_arqsSinCos_21, 0, 0, 1}, {_arqsSinCos_21, largest, -0.521876514f, 0.853021026f}});
+  check<float>("float LA", {{_arqsSinCos_21, 0, 0, 1},
+                            {_arqsSinCos_21, 0x1.ff638cp13f, 0x1.ccf0c2p-4f, -0x1.fcbf68p-1f},
+                            {_arqsSinCos_21, largest, -0.521876514f, 0.853021026f}});
   check<float>("float EP", {{_arqsSinCos_11, 0, 0, 1},
                             {_arqsSinCos_11, 1e-30f, 9.998853689619847e-31f, 0.9999982118606567f},
                             {_arqsSinCos_11, 0.5f, 0.47943931818008423f, 0.8776252269744873f},
@@ -233,15 +234,17 @@ TEST(TrigValues, SineAndCosine) {
                             {_arqsSinCos_11, 10000, -0.3055989742279053f, -0.9520778656005859f},
                             {_arqsSinCos_11, 10000.001f, -0.30654409527778625f, -0.9518564343452454f},
                             {_arqsSinCos_11, 1e10f, -0.48750603199005127f, 0.8731196522712708f}});
-  check<double>("double HA", {{_arqdSinCos, 0, 0, 1},
-                              {_arqdSinCos, 1e-300, 1e-300, 1},
-                              {_arqdSinCos, 0.5, 0.479425538604203, 0.8775825618903728},
-                              {_arqdSinCos, 3, 0.1411200080598672, -0.9899924966004454},
-                              {_arqdSinCos, 65536.00349206588, 0.6895405447410413, -0.724247082947683},
-                              {_arqdSinCos, 65536.0034920659, 0.6895405447305021, -0.7242470829577171},
-                              {_arqdSinCos, 1e22, -0.8522008497671888, 0.523214785395139},
-                              {_arqdSinCos, 1e300, -0.8178819121159085, -0.5753861119575491},
-                              {_arqdSinCos, largestDouble, 0.004961954789184062, -0.9999876894265599}});
+  check<double>("double HA",
+                {{_arqdSinCos, 0, 0, 1},
+                 {_arqdSinCos, 1e-300, 1e-300, 1},
+                 {_arqdSinCos, 0.5, 0.479425538604203, 0.8775825618903728},
+                 {_arqdSinCos, 3, 0.1411200080598672, -0.9899924966004454},
+                 {_arqdSinCos, 65536.00349206588, 0.6895405447410413, -0.724247082947683},
+                 {_arqdSinCos, 65536.0034920659, 0.6895405447305021, -0.7242470829577171},
+                 {_arqdSinCos, 0x1.440e71eb7a85cp17, 0x1.5ea2c37e4e712p-5, -0x1.ff87e18b59693p-1},
+                 {_arqdSinCos, 1e22, -0.8522008497671888, 0.523214785395139},
+                 {_arqdSinCos, 1e300, -0.8178819121159085, -0.5753861119575491},
+                 {_arqdSinCos, largestDouble, 0.004961954789184062, -0.9999876894265599}});
   check<double>("double LA",
                 {{_arqdSinCos_50, 0, 0, 1}, {_arqdSinCos_50, 1e22, -0.8522008497671888, 0.523214785395139}});
   check<double>("double EP", {{_arqdSinCos_26, 0, 0, 1},

@@ -1,3 +1,5 @@
+#include <cfenv>
+
 #include "tests/support/two_arguments.hpp"
 
 namespace {
@@ -31,6 +33,8 @@ TEST(TwoArguments, EqualTheCLibraryFloat) {
   expectSame<float>("Fmin", _arqsFmin, std::fmin);
   expectSame<float>("MaxMag", _arqsMaxMag, fmaxmagf);
   expectSame<float>("MinMag", _arqsMinMag, fminmagf);
+  expectSame<float>("Remainder", _arqsRemainder, std::remainder);
+  expectSame<float>("Fmod", _arqsFmod, std::fmod);
 }
 TEST(TwoArguments, EqualTheCLibraryDouble) {
   expectSame<double>("Add", _arqdAdd, [](double x, double y) { return x + y; });
@@ -44,6 +48,8 @@ TEST(TwoArguments, EqualTheCLibraryDouble) {
   expectSame<double>("Fmin", _arqdFmin, std::fmin);
   expectSame<double>("MaxMag", _arqdMaxMag, fmaxmag);
   expectSame<double>("MinMag", _arqdMinMag, fminmag);
+  expectSame<double>("Remainder", _arqdRemainder, std::remainder);
+  expectSame<double>("Fmod", _arqdFmod, std::fmod);
 }
 
 template <class T>
@@ -85,6 +91,7 @@ void expectSpecialValues(const Entries<T>& f) {
                    {1, -infinity, -T{0}},
                    {1, nan, nan},
                    {tiny, 4 * tiny, T{0.25}},
+                   {most / 2, most / 2, 1},
                    {most, most, 1}});
   expectListed<T>("NextAfter", {f.nextAfter},
                   {{0, -T{0}, -T{0}},
@@ -148,6 +155,19 @@ void expectSpecialValues(const Entries<T>& f) {
 }
 TEST(TwoArguments, SpecialValuesFloat) { expectSpecialValues(floats); }
 TEST(TwoArguments, SpecialValuesDouble) { expectSpecialValues(doubles); }
+
+// A neighbour is found without arithmetic, but leaves the flags that arithmetic would.
+TEST(TwoArguments, NextAfterFlags) {
+  const auto flags = [](float x, float y) {
+    float r;
+    std::feclearexcept(FE_ALL_EXCEPT);
+    _arqsNextAfter(1, &x, &y, &r);
+    return std::fetestexcept(FE_ALL_EXCEPT);
+  };
+  EXPECT_EQ(flags(1, 2), 0);
+  EXPECT_EQ(flags(std::numeric_limits<float>::max(), INFINITY), FE_OVERFLOW | FE_INEXACT);
+  EXPECT_EQ(flags(0, 1), FE_UNDERFLOW | FE_INEXACT);
+}
 
 // Which NaN survives, and that it becomes quiet. CopySign leaves all bits but the sign alone.
 template <class T>

@@ -1,5 +1,6 @@
 // (scaleA a + shiftA) / (scaleB b + shiftB). Without increments a vector whose scale is 0 is not read: it
 // may hold anything.
+#include "common/bits.hpp"
 #include "vecmath/dispatch.hpp"
 
 namespace {
@@ -32,9 +33,12 @@ struct LinearFrac {
 
   static void unit(int n, const T* a, const T* b, T scaleA, T shiftA, T scaleB, T shiftB, T* r) {
     const auto fraction = withScalars(scaleA, shiftA, scaleB, shiftB);
-    if (scaleB == 0)
+    const auto isZero = [](T x) {
+      return bits(x) << 1 == 0;
+    };  // whatever counts as zero in the caller's state
+    if (isZero(scaleB))
       Call<ConstantDenominator<V>>{{fraction}, {{a}}, {{r}}}.run(n);
-    else if (scaleA == 0)
+    else if (isZero(scaleA))
       Call<ConstantNumerator<V>>{{fraction}, {{b}}, {{r}}}.run(n);
     else
       Call<Fraction<V>>{fraction, {{a}, {b}}, {{r}}}.run(n);
