@@ -80,15 +80,12 @@ class Spline {
           return DFStatusSiteNotFound;
       return DFStatusOk;
     }
-    for (std::int64_t i = 0; i < n; ++i)
-      at.piece[i] = std::min(std::max<std::int64_t>(cells[i], 1), nx - 1) - 1;
-    if (knots_)
-      for (std::int64_t i = 0; i < n; ++i) at.piece[i] += t[i] >= (*knots_)[at.piece[i] + 1];
-    if (partition_.uniform)
-      for (std::int64_t i = 0; i < n; ++i)
-        at.offset[i] = t[i] - (static_cast<T>(at.piece[i]) * partition_.step + partition_.first);
-    else
-      for (std::int64_t i = 0; i < n; ++i) at.offset[i] = t[i] - partition_.x[at.piece[i]];
+    for (std::int64_t i = 0; i < n; ++i) {
+      std::int64_t piece = std::min(std::max<std::int64_t>(cells[i], 1), nx - 1) - 1;
+      if (knots_) piece += t[i] >= (*knots_)[piece + 1];
+      at.piece[i] = piece;
+      at.offset[i] = t[i] - partition_[piece];
+    }
     return DFStatusOk;
   }
 
@@ -153,8 +150,7 @@ class Spline {
         gather([&](int lane) { return c[at.piece[i + lane] * terms + power]; }, v);
         return v;
       };
-      V sums[count];  // all before the first store, which might change a coefficient for all the compiler
-                      // knows
+      V sums[count];  // all before the first store, after which the compiler would load c again
       for (int extra = 0; extra < count; ++extra)
         sums[extra] = derivative<T>(coefficient, terms, k + extra, d);
       for (int extra = 0; extra < count; ++extra)
