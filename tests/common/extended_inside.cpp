@@ -65,6 +65,7 @@ TEST(LGamma, Accuracy) {
   expect(0.51, -2, 0, 10000);
   expect(0.51, -15, -2, 40000);
   expect(0.51, -200, -15, 10000);
+  expect(0.51, -15 - 2e-12, -15 - 2e-15, 1000);  // around a zero
   expect(0.51, -1e6, -500, 5000);
   EXPECT_TRUE(within(0.51, worstError<double>(apply, spread(1e-310, 2.5e305, 10000), exactLGamma)));
 }

@@ -102,6 +102,9 @@ TYPED_TEST(Covariance, LowRank) {
   EXPECT_NEAR(c[0], 1.02, 1e-6);
   EXPECT_NEAR(c[3], 1.02, 1e-6);
   EXPECT_EQ(c[1], 1);
+  c = {T(1e-20), 0, 0, 1};  // the second eigenvalue counts, not the first
+  EXPECT_EQ(this->test(2, c), 0);
+  EXPECT_NEAR(c[0], 0.01, 1e-6);
   c.assign(9, 0);
   EXPECT_EQ(this->test(3, c), SSStatusRankTooLow);
   c = {0};

@@ -60,7 +60,8 @@ TYPED_TEST(StatsOrder, Sort) {
       for (const std::int64_t storage : {SSStorageRows, SSStorageColumns}) {
         if (n > 100000 && kind > 1) continue;
         const std::int64_t p = n > 100000 ? 1 : 3;
-        StatsTask<T> t(p, n, storage, [&](auto, auto) { return value<T>(kind, random); });
+        // One value is of another kind, so that digits differ in a single key.
+        StatsTask<T> t(p, n, storage, [&](auto, auto i) { return value<T>(i == n / 2 ? 0 : kind, random); });
         if (p == 3) t.indices = {0, 1, 1};
         const std::int64_t sortedStorage = random() % 2 ? SSStorageRows : SSStorageColumns;
         t.integer(SSParamSortedObservationStorage) = sortedStorage;
@@ -143,17 +144,12 @@ TYPED_TEST(StatsOrder, WeightedMedian) {
     std::vector<T> values, weights;
     T order, result;
   } cases[] = {
-      {{3, 1, 4, 1, 5}, {1, 1, 1, 1, 1}, 0.5, 3},
-      {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.5, 2.5},
-      {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.25, 1.5},
-      {{20, 10}, {1, 3}, 0.5, 10},
-      {{20, 10}, {3, 1}, 0.5, 10 + T(1) / 3 * 10},
-      {{1, 2, 3}, {1, 2, 1}, 0.5, 2},
-      {{3, 2, 1}, {3, 1, 1}, 0.5, 2 + T(0.5) / 3},
-      {{1, 2, 3, 4}, {1, 1, 0, 2}, 0.5, 3},
-      {{1, 2, 3, 4}, {1, 1, 0, 2}, 1, 4},
-      {{inf, inf, 0, inf}, {2, 3, 1, 1}, 0.5, inf},
-      {{0, -inf}, {3, 1}, 0.5, -inf},
+      {{3, 1, 4, 1, 5}, {1, 1, 1, 1, 1}, 0.5, 3},   {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.5, 2.5},
+      {{1, 2, 3, 4}, {1, 1, 1, 1}, 0.25, 1.5},      {{20, 10}, {1, 3}, 0.5, 10},
+      {{20, 10}, {3, 1}, 0.5, 10 + T(1) / 3 * 10},  {{1, 2, 3}, {1, 2, 1}, 0.5, 2},
+      {{3, 2, 1}, {3, 1, 1}, 0.5, 2 + T(0.5) / 3},  {{1, 2, 3, 4}, {1, 1, 0, 2}, 0.5, 3},
+      {{1, 2, 3, 4}, {1, 1, 0, 2}, 1, 4},           {{1, 2, 3, 4}, {1, 2, 1, 0}, 0.5, 1.5},
+      {{inf, inf, 0, inf}, {2, 3, 1, 1}, 0.5, inf}, {{0, -inf}, {3, 1}, 0.5, -inf},
   };
   for (const auto& c : cases)
     for (const std::int64_t storage : {SSStorageRows, SSStorageColumns}) {
@@ -188,6 +184,32 @@ TYPED_TEST(StatsOrder, AbsoluteDeviations) {
   EXPECT_EQ(t.call(_ebodSSMAD, _ebosSSMAD, both, SSMethodGivenMean), SSStatusBadMethod);
   EXPECT_EQ(means[0], 2.5);
   EXPECT_EQ(medians[0], 0);
+}
+
+// The mean is that of the weighted observations, and so is the mean of the distances from it.
+TYPED_TEST(StatsOrder, WeightedAbsoluteDeviation) {
+  using T = TypeParam;
+  StatsTask<T> t(1, 3, SSStorageRows, [](auto, auto i) { return T(i * 4); });
+  t.weights = {2, 1, 1};
+  std::vector<T>& means = t[SSParamMeanAbsoluteDeviation];
+  ASSERT_EQ(t.call(_ebodSSMAD, _ebosSSMAD, SSEstimateMeanAbsoluteDeviation, 1), 0);
+  EXPECT_EQ(means[0], 3);
+}
+
+TEST(StatsOrderIntegers, Of32Bits) {
+  const std::int32_t p = 3, n = 2, storage = SSStorageRows, orderCount = 1;
+  const std::int32_t indices[] = {0, 1, 1, 0, 0, 0};  // with room for being read as wide ones
+  const double x[] = {1, 2, 3, 5, 7, 11}, order = 0.5;
+  double medians[3] = {}, deviations[3] = {};
+  SSTask* task;
+  ASSERT_EQ(__ebodSSNewTask(&task, &p, &n, &storage, x, nullptr, indices, 0), 0);
+  __ebodSSEditQuantiles(task, &orderCount, &order, medians, nullptr, nullptr);
+  __ebodSSEditTask(task, SSParamMedianAbsoluteDeviation, deviations);
+  EXPECT_EQ(_ebodSSQuantiles(task, SSEstimateQuantiles, 1, nullptr), 0);
+  EXPECT_EQ(_ebodSSMAD(task, SSEstimateMedianAbsoluteDeviation, 1, nullptr), 0);
+  EXPECT_EQ(std::vector(medians, medians + 3), (std::vector<double>{4, 9, 0}));
+  EXPECT_EQ(std::vector(deviations, deviations + 3), (std::vector<double>{0, 1, 2}));
+  __eboSSDeleteTask(&task);
 }
 
 TYPED_TEST(StatsOrder, MinimumAndMaximum) {

@@ -34,7 +34,9 @@ TEST(StatsStream, FewObservations) {
   const struct {
     std::int64_t n;
     std::vector<double> orders, results;
-  } cases[] = {{8, {0, 0.5, 1}, {1, 5, 5}}, {10, {0, 0.25, 0.5, 0.75, 1}, {1, 1, 9, 10, 10}}};
+  } cases[] = {{8, {0, 0.5, 1}, {1, 5, 5}},
+               {10, {0, 0.25, 0.5, 0.75, 1}, {1, 1, 9, 10, 10}},
+               {1000, {0.1, 0.3, 0.5, 0.7, 0.9}, {129, 366, 604, 837, 1000}}};
   for (const auto& c : cases) {
     Stream<double> t(1, c.n, SSStorageRows, c.orders);
     for (int i = 0; i < c.n; ++i) t(0, i) = i + 1;
