@@ -217,18 +217,17 @@ std::int32_t interpolate(Request<T> request) {
     if (std::int32_t status = chooseMethod(task, request.search, method); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
-  const bool single = isSingle(request, kind);
+  const std::int32_t storage = callersAlone ? DFStatusOk : checkStorage(task, kind);
+  if (isSingle(request, kind)) return storage < 0 ? storage : interpolateSingle(request, kind, method);
+
   const Orders orders(task, request.orderCount, request.orders);
   Strides strides{};
-  if (!single && !layOut(request.resultHint, functionCount(task), request.count, orders.outputs(), strides))
+  if (!layOut(request.resultHint, functionCount(task), request.count, orders.outputs(), strides))
     return DFStatusBadResultHint;
-  if (!callersAlone)
-    if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
-  if ((request.returnsCells() || request.givesCells()) && !request.wideIntegers() &&
-      task.nx > mostNarrowCells)
-    return DFStatusBadNx;
-  return single ? interpolateSingle(request, method)
-                : Interpolation<T>(request, kind, method, orders, strides).run();
+  if (storage < 0) return storage;
+  const bool exchangesCells = request.returnsCells() || request.givesCells();
+  if (exchangesCells && !request.wideIntegers() && task.nx > mostNarrowCells) return DFStatusBadNx;
+  return Interpolation<T>(request, kind, method, orders, strides).run();
 }
 
 }  // namespace

@@ -9,10 +9,11 @@ bool isSingle(const Request<T>& request, Kind kind) {
 }
 
 template <class T>
-std::int32_t interpolateSingle(const Request<T>& request, Method method) {
+std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method method) {
   const Partition<T> partition(request.task);
   const T t = request.sites[0];
-  const bool left = t<partition.first, right = t> partition.last;
+  const bool left = t < partition.first;
+  const bool right = t > partition.last;
 
   std::int64_t cell = left ? 0 : right ? partition.nx : 1;
   if (!left && !right && method == Method::given) {
@@ -33,9 +34,6 @@ std::int32_t interpolateSingle(const Request<T>& request, Method method) {
     return own.function(&one, &piece, &t, request.results, own.parameters, nullptr);
   }
 
-  const std::int64_t terms = request.task.order;
-  const T* const c = static_cast<const T*>(request.task.coeffs[0]) + piece * terms;
-  const T d = t - partition[piece];
   bool wanted[4] = {}, any = false;
   for (std::int64_t k = 0; k < request.orderCount; ++k) {
     wanted[k] = (request.wideIntegers() ? static_cast<const std::int64_t*>(request.orders)[k]
@@ -44,15 +42,25 @@ std::int32_t interpolateSingle(const Request<T>& request, Method method) {
   }
   if (!any) wanted[0] = request.orderCount >= 0;
 
-  T* result = request.results;
-  for (int k = 0; k < 4; ++k) {
-    if (!wanted[k]) continue;
-    if (terms == 4 && k == 1)
-      *result++ = (3 * d * c[3] + 2 * c[2]) * d + c[1];
-    else if (terms == 4 && k == 2)
-      *result++ = 6 * d * c[3] + 2 * c[2];
-    else
-      *result++ = derivative<T>([=](std::int64_t power) { return c[power]; }, terms, k, d);
+  const T d = t - partition[piece];
+  const auto evaluate = [&](auto terms) {
+    const T* const c = static_cast<const T*>(request.task.coeffs[0]) + piece * terms;
+    const auto coefficient = [=](std::int64_t power) { return c[power]; };
+    constexpr bool cubic = terms == 4;
+    T* result = request.results;
+    if (wanted[0]) *result++ = derivative<T>(coefficient, terms, 0, d);
+    if (wanted[1])
+      *result++ = cubic ? (3 * d * c[3] + 2 * c[2]) * d + c[1] : derivative<T>(coefficient, terms, 1, d);
+    if (wanted[2]) *result++ = cubic ? 6 * d * c[3] + 2 * c[2] : derivative<T>(coefficient, terms, 2, d);
+    if (wanted[3]) *result++ = derivative<T>(coefficient, terms, 3, d);
+    return DFStatusOk;
+  };
+  switch (kind) {
+    case Kind::linear:
+      return evaluate(std::integral_constant<int, 2>{});
+    case Kind::quadratic:
+      return evaluate(std::integral_constant<int, 3>{});
+    default:
+      return evaluate(std::integral_constant<int, 4>{});
   }
-  return DFStatusOk;
 }
