@@ -14,6 +14,7 @@ struct Call {  // the arguments, most of which a test leaves alone
   std::int64_t type = 0, siteHint = 0, resultHint = DFResultsByFunction;
   std::vector<std::int32_t> orders = {};
   std::int64_t count = -1;  // of the sites, when they are evenly spaced
+  const T* dataHint = nullptr;
   T* results = nullptr;
   void* cells = nullptr;
   using Own = int(const std::int64_t*, const std::int64_t*, const T*, T*, void*, void*);
@@ -25,7 +26,7 @@ struct Call {  // the arguments, most of which a test leaves alone
 
   int operator()(const DFTask* task) const {
     return FitCalls<T>::interpolate(task, type, 0, count < 0 ? t.size() : count, t.data(), siteHint,
-                                    orders.size(), orders.data(), nullptr, results, resultHint, cells, left,
+                                    orders.size(), orders.data(), dataHint, results, resultHint, cells, left,
                                     own, right, own, inside, own, search, searchParams, services);
   }
 };
@@ -123,6 +124,19 @@ TEST(FitInterpolateOrders, OddRequests) {
   EXPECT_EQ(results[1], spline(0, 1, 2));
   EXPECT_EQ(results[2], spline(0, 2, 0));
   EXPECT_EQ(results[4], -7);
+}
+
+TEST(FitInterpolateOrders, WideIntegers) {
+  const ExactSpline<double> spline(exactKinds[2], false, 1, 1);
+  const std::int64_t orders[] = {0, 1};
+  for (const int n : {1, 2}) {
+    double t[] = {1, 2}, results[2];
+    ASSERT_EQ(zyn_df_kernel_dDFInterpolate1D(spline.task, 0, 0, n, t, 0, 2, orders, nullptr, results, 0,
+                                             nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                             nullptr, nullptr, nullptr),
+              0);
+    EXPECT_EQ(results[n - 1], spline(0, n, 1));
+  }
 }
 
 // ---- Cells ----
@@ -449,6 +463,26 @@ TEST(FitInterpolateSearch, NonsenseStaysInBounds) {
                                              results.data(), 0, nullptr, nullptr, nullptr, nullptr, nullptr,
                                              nullptr, findNonsense, nullptr, nullptr),
                 0);
+    }
+}
+
+// However the cells are searched, the values are the same.
+TYPED_TEST(FitInterpolate, EveryHint) {
+  using T = TypeParam;
+  const ExactSpline<T> spline(exactKinds[2], false, 1);
+  const T peak[] = {0, DFDataHintPeak, 0, 0, 3};
+  const struct {
+    std::int64_t partition, sites;
+    const T* data;
+  } hints[] = {{DFPartitionQuasiUniform, 0, nullptr}, {0, DFSitesSorted, nullptr}, {0, 0, peak}};
+  for (const auto& hint : hints)
+    for (const int n : {1, 20, 1000}) {
+      std::vector<T> results(n);
+      Call<T> call = {.siteHint = hint.sites, .dataHint = hint.data, .results = results.data()};
+      for (int i = 0; i < n; ++i) call.t.push_back(n == 1 ? T(2.25) : T(i * 32 / n) / 4 - 2);
+      zyn_df_kernel_iEditVal(spline.task, DFParamPartitionHint, hint.partition);
+      ASSERT_EQ(call(spline.task), 0);
+      for (int i = 0; i < n; ++i) ASSERT_EQ(results[i], spline(0, call.t[i], 0)) << "at " << call.t[i];
     }
 }
 
