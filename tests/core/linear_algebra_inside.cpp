@@ -261,12 +261,16 @@ TYPED_TEST(LinearAlgebra, Tridiagonal) {
       EXPECT_TRUE(std::equal(alone.begin(), alone.end(), x)) << n << ": " << s;
     }
   }
-  for (const T middle : {T(0), T(NAN)}) {
-    const std::int64_t n = 3, one = 1;
-    T dl[] = {0, 0}, d[] = {1, middle, 1}, du[] = {0, 0}, b[] = {1, 1, 1};
-    this->pick(core::ddtsvb_4dfl, core::sdtsvb_4dfl)(&n, &one, dl, d, du, b, &n, &info);
-    EXPECT_EQ(info != 0, middle == 0);
-  }
+  for (std::int64_t n = 1; n <= 9; ++n)  // a zero pivot is found in every row, a NaN is none
+    for (int row = 0; row < n; ++row)
+      for (const T pivot : {T(0), T(NAN)}) {
+        const std::int64_t one = 1;
+        std::vector<T> dl(n), d(n, 1), du(n), b(n, 1);
+        d[row] = pivot;
+        this->pick(core::ddtsvb_4dfl, core::sdtsvb_4dfl)(&n, &one, dl.data(), d.data(), du.data(), b.data(),
+                                                         &n, &info);
+        EXPECT_EQ(info, pivot == 0 ? row + 1 : 0) << n;
+      }
 }
 
 }  // namespace

@@ -97,6 +97,11 @@ struct Reference {
 };
 
 template <class T>
+bool same(T a, T b) {  // to the last bit, but for the payload of a NaN
+  return bits(a) == bits(b) || (std::isnan(a) && std::isnan(b));
+}
+
+template <class T>
 struct LocalSplines : testing::Test {};
 using Types = testing::Types<float, double>;
 TYPED_TEST_SUITE(LocalSplines, Types);
@@ -130,6 +135,7 @@ TYPED_TEST(LocalSplines, EveryBitInEveryLayoutAndThread) {
       const bool rough = random() % 2;  // small whole numbers bring equal slopes, and sums of weights of 0
       for (auto& y : data.y) {
         for (int i = 0; i < data.nx; ++i) y.push_back(rough ? real(random) : T(random() % 3));
+        if (random() % 8 == 0) y[1 + random() % (data.nx - 2)] = NAN;  // it spreads by the rule of the kind
         if (data.bc_type == 64) y.back() = y.front();
       }
       const zyn_threading* services[] = {nullptr, &services::parallel, &services::shuffled};
@@ -138,12 +144,30 @@ TYPED_TEST(LocalSplines, EveryBitInEveryLayoutAndThread) {
       for (std::size_t j = 0; j < data.y.size(); ++j) {
         const std::vector<T> expected = Reference<T>(*kind, data, data.y[j]).coefficients();
         for (std::size_t k = 0; k < expected.size(); ++k)
-          ASSERT_EQ(bits(result.coefficients[j][k]), bits(expected[k]))
+          ASSERT_TRUE(same(result.coefficients[j][k], expected[k]))
               << kind->name << ", nx " << data.nx << ", ny " << data.y.size() << ", layout " << data.layout
               << ", condition " << data.bc_type << (data.uniform() ? ", uniform" : "") << ": c" << k % 4
               << " of cell " << k / 4 << " is " << result.coefficients[j][k] << ", expected " << expected[k];
       }
     }
+  }
+}
+
+// Weights whose sum is just the least to divide by: a double done alone still divides, in a chunk it takes
+// the mean; floats agree.
+TEST(AkimaSplines, LeastSumOfWeights) {
+  const auto slope = [](auto bend, int nx) {  // between a slope of 1 and one of 0
+    SplineData<decltype(bend)> data;
+    data.nx = nx, data.x = {0, decltype(bend)(nx - 1)}, data.y = {{-2, -1, 0, 0, bend}};
+    data.y[0].resize(nx);
+    return data.construct(akima).coefficients[0][4 * 2 + 1];
+  };
+  constexpr int alone = 8, inChunks = 600;
+  EXPECT_EQ(slope(1e-10, alone), 1);
+  EXPECT_EQ(slope(1e-10, inChunks), 0.5);
+  for (const int nx : {alone, inChunks}) {
+    EXPECT_EQ(slope(1e-6F, nx), 0.5F);
+    EXPECT_EQ(slope(std::nextafter(1e-6F, 1), nx), 1);
   }
 }
 

@@ -106,9 +106,11 @@ class Checker {
     };
     const bool global = case_.kind == &natural || case_.kind == &byCurvature;
     switch (data_.bc_type) {
-      case 0:  // the parabola through three values
-        return same(2 * left(1).value + piece(0, 2, x(0)).value * 0, 3 * slope(0) - slope(1), 0,
-                    "free slope");
+      case 0: {  // the parabola through three values
+        Sum twice = left(1);
+        twice += left(1);
+        return same(twice, 3 * slope(0) - slope(1), 0, "free slope");
+      }
       case 1:
         if (data_.nx == 3 && global)  // the three values leave one number free
           return case_.kind == &natural ? same(piece(1, 1, x(1)), 0, 1, "middle slope")
@@ -219,6 +221,66 @@ TYPED_TEST(Splines, KeepWhatTheyPromise) {
                   << c.kind->name << ", condition " << bc_type << ", nx " << nx << ", layout " << layout;
           }
         }
+}
+
+// A few values are divided by the lengths of their cells, many are multiplied by the reciprocals.
+TYPED_TEST(Splines, LinearSlopesToTheLastBit) {
+  using T = TypeParam;
+  for (const int nx : {127, 128}) {
+    const SplineData<T> data = someData<T>(cases[0], 0, nx, false, 1);
+    const std::vector<T> c = data.construct(linear).coefficients[0];
+    for (int i = 0; i < nx - 1; ++i) {
+      const T difference = data.y[0][i + 1] - data.y[0][i], length = data.x[i + 1] - data.x[i];
+      EXPECT_EQ(c[2 * i + 1], nx < 128 ? difference / length : difference * (1 / length)) << nx << ": " << i;
+    }
+  }
+}
+
+TYPED_TEST(Splines, KnotsLieInTheirCells) {
+  using T = TypeParam;
+  const int refused = DFStatusNoInternalCond, onlyDouble = sizeof(T) == sizeof(double) ? refused : 0;
+  const T nan = NAN, onward = std::nextafter(T(4), T(5));
+  const struct {
+    std::int64_t ic_type;
+    std::vector<T> knots;
+    int listed, uniform;  // the status on either partition
+  } cases[] = {
+      {8, {0, 0.5, 1.5, 2.5, 3.5, 4}, 0, 0},
+      {8, {T(1e-6), 0.5, 1.5, 2.5, 3.5, 4}, refused, onlyDouble},
+      {8, {0, 0.5, 1.5, 2.5, 3.5, onward}, refused, 0},
+      {8, {0, 0.5, 1.5, 2.5, 3.5, T(4.001)}, refused, refused},
+      {8, {nan, 0.5, 1.5, 2.5, 3.5, nan}, refused, 0},
+      {8, {0, 0.5, nan, 2.5, 3.5, 4}, 0, 0},
+      {8, {0, 0.5, 1, 2.5, 3.5, 4}, refused, refused},
+      {8, {0, 0.5, 2, 2.5, 3.5, 4}, refused, refused},
+      {12, {0.5, 3.5}, 0, 0},
+      {12, {0, 3.5}, refused, refused},
+      {12, {0.5, 4}, refused, refused},
+  };
+  SplineData<T> data;
+  data.nx = 5, data.order = 3, data.type = 1, data.bc_type = 12, data.bc = {0, 0}, data.y = {{1, 2, 3, 2, 1}};
+  for (const auto& c : cases) {
+    data.ic_type = c.ic_type, data.ic = c.knots;
+    data.x = {0, 1, 2, 3, 4};
+    EXPECT_EQ(data.construct(quadratic).status, c.listed) << &c - cases;
+    data.x = {0, 4};
+    EXPECT_EQ(data.construct(quadratic).status, c.uniform) << &c - cases;
+  }
+}
+
+// Partitions that do not ascend may leave the derivatives without a solution.
+TEST(SingularSplines, AreReported) {
+  SplineData<double> flat, back;
+  flat.nx = 5, flat.x.assign(5, 1), flat.bc_type = 2;
+  back.nx = 3, back.x = {0, 1, 0}, back.order = 3, back.type = 1, back.ic_type = 8;
+  back.bc_type = 12, back.bc = {0, 0};
+  for (const int ny : {1, 2}) {
+    flat.y.assign(ny, {1, 2, 3, 4, 5}), back.y.assign(ny, {1, 2, 3});
+    for (const auto& result : {flat.construct(natural), back.construct(quadratic)}) {
+      EXPECT_EQ(result.status, DFStatusSolverFailed);
+      EXPECT_TRUE(result.untouched);
+    }
+  }
 }
 
 // Far from 0 a float holds few digits of the distance from a breakpoint to its knot. Which ones they are
