@@ -243,6 +243,7 @@ struct Case {
   Words seeds;
   Words (*reference)(int n);
   std::uint64_t fingerprint;  // of the first 100000 integers
+  std::uint64_t states;       // and of the states that some requests leave
   Double doubles;
   Float floats;
   int moves = 0, width = 1;  // width: 32-bit words of an integer
@@ -258,29 +259,41 @@ const Words r250Seeds = [] {
 }();
 // clang-format off
 const Case cases[] = {
-    {"MCG31M1", BrngMCG31M1, {12345}, mcg31m1, 0x2ED39F8B93D60FF1,
+    {"MCG31M1", BrngMCG31M1, {12345}, mcg31m1,
+     0x2ED39F8B93D60FF1, 0x42A622199524FDA9,
      fromUnsigned<unitMcg31m1>, rounded<fromUnsigned<unitMcg31m1>>, leapfrogs | skips},
-    {"MCG59", BrngMCG59, {0x12345678, 0x76543210}, mcg59, 0xA4362DE043553B2F,
+    {"MCG59", BrngMCG59, {0x12345678, 0x76543210}, mcg59,
+     0xA4362DE043553B2F, 0x4BF4A7FA78E3CE1F,
      from59Bits, rounded<from59Bits>, leapfrogs | skips, 2},
-    {"R250", BrngR250, r250Seeds, r250, 0x6D99344C352A35B4,
+    {"R250", BrngR250, r250Seeds, r250,
+     0x6D99344C352A35B4, 0x77AD945C5EB2C744,
      fromUnsigned<0x1p-32>, rounded<fromUnsigned<0x1p-32>>},
-    {"MRG32K3A", BrngMRG32K3A, {1, 2, 3, 4, 5, 6}, mrg32k3a, 0x4A1494D6D240E8B2,
+    {"MRG32K3A", BrngMRG32K3A, {1, 2, 3, 4, 5, 6}, mrg32k3a,
+     0x4A1494D6D240E8B2, 0xA52A940346EAD8EE,
      fromUnsigned<unitMrg32k3a>, rounded<fromUnsigned<unitMrg32k3a>>, skips | skipsFar},
-    {"WichmannHill", BrngWichmannHill + 272, {1, 2, 3, 4}, wichmannHill, 0x81FD7697B69E46A6,
+    {"WichmannHill", BrngWichmannHill + 272, {1, 2, 3, 4}, wichmannHill,
+     0x81FD7697B69E46A6, 0xED91ACD4A66F075F,
      fromFourModuli, fourModuliRounded, leapfrogs | skips, 4},
-    {"Sobol", BrngSobol, {2}, twoDimensions, 0xCE1EF1667BA40000,
+    {"Sobol", BrngSobol, {2}, twoDimensions,
+     0xCE1EF1667BA40000, 0xA6DBCF7A0303BB64,
      fromUpperBits, inSingleUpperBits, skips},
-    {"Niederreiter", BrngNiederreiter, {2}, twoDimensions, 0xCE1EF1667BA40000,
+    {"Niederreiter", BrngNiederreiter, {2}, twoDimensions,
+     0xCE1EF1667BA40000, 0x19400776E2182B7D,
      fromUpperBits, inSingleUpperBits, skips},
-    {"MT19937", BrngMT19937, {0x123, 0x234, 0x345, 0x456}, mt19937, 0xA2F104E3E5B96F45,
+    {"MT19937", BrngMT19937, {0x123, 0x234, 0x345, 0x456}, mt19937,
+     0xA2F104E3E5B96F45, 0x92FD611F2BFFB8FE,
      fromUnsigned<0x1p-32>, inSingleUnsigned, skips},
-    {"MT2203", BrngMT2203 + 6023, {5, 6, 7}, mt2203, 0x8EE3841EB978CB7B,
+    {"MT2203", BrngMT2203 + 6023, {5, 6, 7}, mt2203,
+     0x8EE3841EB978CB7B, 0xB3C67DE1EB959FC2,
      fromCentred, rounded<fromCentred>},
-    {"SFMT19937", BrngSFMT19937, {0x1234, 0x5678, 0x9ABC, 0xDEF0}, sfmt19937, 0x49DB9D264EBE608F,
+    {"SFMT19937", BrngSFMT19937, {0x1234, 0x5678, 0x9ABC, 0xDEF0}, sfmt19937,
+     0x49DB9D264EBE608F, 0xE7A49C0E4EE2825B,
      fromSigned, inSingleSigned, skips},
-    {"ARS5", BrngARS5, arsSeeds, ars5, 0xEA994B755B2604D9,
+    {"ARS5", BrngARS5, arsSeeds, ars5,
+     0xEA994B755B2604D9, 0x595FB5C064B0BDD8,
      fromSigned, inSingleSigned, skips | skipsFar},
-    {"Philox4x32x10", BrngPhilox4x32x10, philoxSeeds, philox, 0xD1D5F3324A466062,
+    {"Philox4x32x10", BrngPhilox4x32x10, philoxSeeds, philox,
+     0xD1D5F3324A466062, 0x55E39CDD48F2713F,
      fromSigned, inSingleSigned, skips | skipsFar},
 };
 // clang-format on
@@ -308,8 +321,20 @@ TEST_P(Generators, FollowTheirDefinition) { EXPECT_EQ(fresh().words(20000), GetP
 
 TEST_P(Generators, NeverChange) {
   std::uint64_t fingerprint = 0;
-  for (const std::uint32_t word : fresh().words(100000)) fingerprint = (fingerprint ^ word) * 0x100000001B3;
+  const auto add = [&](std::uint32_t word) { fingerprint = (fingerprint ^ word) * 0x100000001B3; };
+  for (const std::uint32_t word : fresh().words(100000)) add(word);
   EXPECT_EQ(fingerprint, GetParam().fingerprint) << std::hex << fingerprint;
+
+  // Saved streams go on in other versions.
+  fingerprint = 0;
+  const Stream stream = fresh();
+  for (const int length : {5, 3, 250, 69, 624, 700, 5}) {
+    stream.words(length);
+    std::vector<char> image(__eboGetStreamSize(stream));
+    EXPECT_EQ(__eboSaveStreamM(stream, image.data()), 0);
+    for (const char byte : image) add(byte);
+  }
+  EXPECT_EQ(fingerprint, GetParam().states) << std::hex << fingerprint;
 }
 
 TEST_P(Generators, DoNotDependOnTheRoundingMode) {
@@ -324,7 +349,7 @@ TEST_P(Generators, DoNotDependOnTheRoundingMode) {
 
 TEST_P(Generators, MakeNumbersOfTheirIntegers) {
   const Words words = fresh().words(5000);
-  for (const auto& [a, b] : {std::pair(0.0, 1.0), std::pair(-3.25, 1000.1), std::pair(2.0, -1.0)}) {
+  for (const auto& [a, b] : {std::pair(0.0, 1.0), std::pair(-0.1, 0.7), std::pair(2.0, -1.0)}) {
     const std::vector<double> doubles = fresh().doubles(5000, a, b);
     const std::vector<float> floats = fresh().floats(5000, a, b);
     for (int i = 0; i < 5000; ++i) {

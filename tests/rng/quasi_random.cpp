@@ -2,6 +2,7 @@
 // own data, and several threads.
 #include <algorithm>
 #include <cstring>
+#include <thread>
 
 #include "tests/support/stream.hpp"
 
@@ -93,7 +94,7 @@ TEST(QuasiRandom, OneComponentAlone) {
 
 TEST(QuasiRandom, EndAfterTheLastPoint) {
   const Stream stream(BrngSobol, {1});
-  ASSERT_EQ(__eboSkipAheadStream(stream, 0xFFFFFFFF), RngStatusNoSkipAhead);
+  ASSERT_EQ(__eboSkipAheadStream(stream, 0xFFFFFFFE), RngStatusNoSkipAhead);
   ASSERT_EQ(__eboSkipAheadStream(stream, 0xFFFFFFFF - 11), 0);
   double r[11] = {7};
   EXPECT_EQ(_ebodRngUniform(0, stream, 11, r, 0, 1), RngStatusPeriodElapsed);
@@ -177,7 +178,7 @@ TEST(QuasiRandom, ManyDimensions) {
   for (const Stream* whole : {&sobol, &niederreiter}) {
     const Stream split(*whole), skipped(*whole);
     Words parts;
-    for (const int length : {5, 1000, wide * 280, 77}) {
+    for (const int length : {5, 3, 1000, wide * 280, 77}) {
       const Words part = split.words(length);
       parts.insert(parts.end(), part.begin(), part.end());
     }
@@ -188,5 +189,23 @@ TEST(QuasiRandom, ManyDimensions) {
     const std::vector<double> doubles = Stream(*whole).doubles(wide * points);
     for (int i = 0; i < wide * points; ++i)
       ASSERT_TRUE(doubles[i] == (all[i] >> 1) * 0x1p-31 || doubles[i] == all[i] * 0x1p-32) << i;
+  }
+}
+
+// The real numbers of a request show whether several threads could work on it: only then have they all 32
+// bits of their words.
+TEST(QuasiRandom, LargeRequestsAreShared) {
+  const struct {
+    int dimension, points;
+    bool isShared;
+  } cases[] = {{64, 10000, false}, {300, 8191, false}, {300, 8192, true}, {700, 255, false}, {700, 256, true},
+               {1500, 63, false},  {1500, 64, true},   {3000, 31, false}, {3000, 32, true},  {5000, 7, false},
+               {5000, 8, true},    {20000, 1, false},  {20000, 2, true},  {32000, 1, true}};
+  for (const auto& [dimension, points, isShared] : cases) {
+    Words seeds = {std::uint32_t(dimension), 1, 4};
+    seeds.resize(3 + 32 * dimension, 1);  // the first point's words are all 1
+    const double first = Stream(BrngSobol, seeds).doubles(dimension * points)[0];
+    EXPECT_EQ(first, isShared && std::thread::hardware_concurrency() > 1 ? 0x1p-32 : 0)
+        << dimension << " dimensions, " << points << " points";
   }
 }
