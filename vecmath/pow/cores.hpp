@@ -39,7 +39,7 @@ template <int degree>
 I32 powShort(F32 x, F32 y, const float (&coefficients)[degree], F32& r) {
   constexpr std::int32_t twoThirds = 0x3F2AAAAB;
   const I32 offset = (I32)((U32)x - twoThirds);
-  const F32 exponent = __builtin_convertvector(offset >> 23, F32);
+  const F32 exponent = toFloat(offset >> 23);
   const F32 f = (F32)((offset & 0x007FFFFF) + twoThirds) - 1.0f;
   F32 q = coefficients[0] * f;
 #pragma GCC unroll 8
@@ -89,7 +89,7 @@ constexpr std::int32_t pairLimit = 0x42819F00;  // 64.8; the results stay within
 
 inline I32 powPair(F32 x, F32 y, F32& r) {
   const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFFF00);
-  const F32 exponent = __builtin_convertvector(((I32)x >> 23) - 127, F32);
+  const F32 exponent = toFloat(((I32)x >> 23) - 127);
   const LnRow row = lnRow(x);
   const F32 uHigh = mHigh * row.reciprocal - 1.0f, uLow = row.reciprocal * (m - mHigh);
   const F32 table = row.high + exponent * ln2High, sum = uHigh + table, high = sum + uLow;
@@ -103,7 +103,7 @@ inline I32 powPair(F32 x, F32 y, F32& r) {
 
 inline I32 powxPair(F32 x, F32 y, F32& r) {
   const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFC000);
-  const F32 exponent = __builtin_convertvector(((I32)x >> 23) - 127, F32);
+  const F32 exponent = toFloat(((I32)x >> 23) - 127);
   const LnRow row = lnRow(x);
   const F32 uHigh = mHigh * row.reciprocal - 1.0f, uLow = (m - mHigh) * row.reciprocal;
   // Near 1 the table's parts cancel, and the low part of u is large enough to join the high sum.
