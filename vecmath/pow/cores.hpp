@@ -48,7 +48,7 @@ I32 powShort(F32 x, F32 y, const float (&coefficients)[degree], F32& r) {
 
   const F32 t = ln * y, shifted = t * 1.44269502f + shifter32;
   const F32 w = t - (shifted - shifter32) * 0.693147182f;
-  const F32 p = horner(w, 1.0f, 1.00011802f, 0.503705382f, 0.165419281f);
+  const F32 p = horner<1.0f, 1.00011802f, 0.503705382f, 0.165419281f>(w);
   r = (F32)((U32)p + ((U32)shifted << 23));
   return outside(x) | beyond(t, 0x42AE9A00);
 }
@@ -70,7 +70,7 @@ inline LnRow lnRow(F32 x) {
   lookup(lnPairs, nearest, row);
   return {row[0], row[1], row[2]};
 }
-inline F32 lnTail(F32 u) { return horner(u, -0.5f, 0.333333343f, -0.25f) * (u * u); }  // ln(1 + u) - u
+inline F32 lnTail(F32 u) { return horner<-0.5f, 0.333333343f, -0.25f>(u) * (u * u); }  // ln(1 + u) - u
 // The product of a pair and a number; the upper part is exact.
 inline Pair multiply(Pair a, F32 y) {
   const F32 sum = a.high + a.low, scaled = 4097.0f * sum, high = (sum + scaled) - scaled;
@@ -81,7 +81,7 @@ inline Pair multiply(Pair a, F32 y) {
 inline F32 exp(Pair t) {
   const F32 shifted = t.high * 1.44269502f + shifter32, whole = shifted - shifter32;
   const F32 u = ((t.high - whole * 0.693145752f) - whole * 1.42860677e-06f) + t.low;
-  const F32 p = horner(u, 1.0f, 0.999999881f, 0.49999392f, 0.166674316f, 0.0418735221f, 0.00829171948f);
+  const F32 p = horner<1.0f, 0.999999881f, 0.49999392f, 0.166674316f, 0.0418735221f, 0.00829171948f>(u);
   return (F32)((U32)p + ((U32)shifted << 23));
 }
 constexpr float ln2High = 0.693115234f, ln2Low = 3.19461833e-05f;
@@ -201,8 +201,8 @@ I64 powExtended(F64 x, F64 y, F64& r) {
   const F64 a = exponent + tableHigh, sum = u + a, size = uLow + sum;
   const F64 lows = (((a - sum) + u) + ((sum - size) + uLow)) + tableLow;
   const F64 w = u + uLow;
-  const F64 q = w * horner(w, 0x1.9c3a6966457eep-24, -0x1.62e4346694107p-2, 0x1.47fd462b3b816p-3,
-                           -0x1.550472a8bb463p-4, 0x1.7a334ddfc9f86p-5, -0x1.b4ea0e9419f52p-6);
+  const F64 q = w * horner<0x1.9c3a6966457eep-24, -0x1.62e4346694107p-2, 0x1.47fd462b3b816p-3,
+                           -0x1.550472a8bb463p-4, 0x1.7a334ddfc9f86p-5, -0x1.b4ea0e9419f52p-6>(w);
   const F64 low = lows + q, log = size + low, logLow = low - (log - size);
 
   // y log2 x, the upper part exact
@@ -226,7 +226,7 @@ I64 powExtended(F64 x, F64 y, F64& r) {
     r = (F64)((U64)(v + upper) + whole);
   } else {
     const F64 f = (F64)((U64)upper + whole);
-    r = f + (z * f) * horner(z, e1, e2, e3, e4, e5);
+    r = f + (z * f) * horner<e1, e2, e3, e4, e5>(z);
   }
   return outside(x) | (I64)beyond((F32)t, limit - 1);
 }
