@@ -32,7 +32,12 @@ inline I64 outside(F64 x) {
 
 // ---- float ------------------------------------------------------------------------------------------
 
-constexpr float shifter32 = 0x1.8p23f;  // adding it leaves the nearest integer in the lowest bits
+inline constexpr auto& one32 = constant<1.0f>;
+inline constexpr auto& shifter32 =
+    constant<0x1.8p23f>;  // adding it leaves the nearest integer in the lowest bits
+inline constexpr auto& log2e = constant<1.44269502f>;
+inline constexpr auto& ln2Upper = constant<0.693145752f>;  // products with exponents are exact
+inline constexpr auto& ln2Lower = constant<1.42860677e-06f>;
 
 // ln x by a polynomial on [2/3, 4/3), whose coefficients are given from the highest degree down.
 template <int degree>
@@ -40,14 +45,14 @@ I32 powShort(F32 x, F32 y, const float (&coefficients)[degree], F32& r) {
   constexpr std::int32_t twoThirds = 0x3F2AAAAB;
   const I32 offset = (I32)((U32)x - twoThirds);
   const F32 exponent = toFloat(offset >> 23);
-  const F32 f = (F32)((offset & 0x007FFFFF) + twoThirds) - 1.0f;
+  const F32 f = (F32)((offset & 0x007FFFFF) + twoThirds) - one32;
   F32 q = coefficients[0] * f;
 #pragma GCC unroll 8
   for (int i = 1; i < degree; ++i) q = (q + coefficients[i]) * f;
-  const F32 ln = ((f + q * f) + exponent * 1.42860677e-06f) + exponent * 0.693145752f;
+  const F32 ln = ((f + q * f) + exponent * ln2Lower) + exponent * ln2Upper;
 
-  const F32 t = ln * y, shifted = t * 1.44269502f + shifter32;
-  const F32 w = t - (shifted - shifter32) * 0.693147182f;
+  const F32 t = ln * y, shifted = t * log2e + shifter32;
+  const F32 w = t - (shifted - shifter32) * constant<0.693147182f>;
   const F32 p = horner<1.0f, 1.00011802f, 0.503705382f, 0.165419281f>(w);
   r = (F32)((U32)p + ((U32)shifted << 23));
   return outside(x) | beyond(t, 0x42AE9A00);
@@ -71,27 +76,30 @@ inline LnRow lnRow(F32 x) {
   return {row[0], row[1], row[2]};
 }
 inline F32 lnTail(F32 u) { return horner<-0.5f, 0.333333343f, -0.25f>(u) * (u * u); }  // ln(1 + u) - u
+inline constexpr auto& splitter32 = constant<4097.0f>;  // leaves the upper half of a number's digits
 // The product of a pair and a number; the upper part is exact.
 inline Pair multiply(Pair a, F32 y) {
-  const F32 sum = a.high + a.low, scaled = 4097.0f * sum, high = (sum + scaled) - scaled;
+  const F32 sum = a.high + a.low, scaled = splitter32 * sum, high = (sum + scaled) - scaled;
   const F32 middle = (a.high - high) + a.low;
-  const F32 yScaled = 4097.0f * y, yHigh = yScaled - (yScaled - y), yLow = y - yHigh;
+  const F32 yScaled = splitter32 * y, yHigh = yScaled - (yScaled - y), yLow = y - yHigh;
   return {high * yHigh, (middle * yLow + high * yLow) + middle * yHigh};
 }
 inline F32 exp(Pair t) {
-  const F32 shifted = t.high * 1.44269502f + shifter32, whole = shifted - shifter32;
-  const F32 u = ((t.high - whole * 0.693145752f) - whole * 1.42860677e-06f) + t.low;
+  const F32 shifted = t.high * log2e + shifter32, whole = shifted - shifter32;
+  const F32 u = ((t.high - whole * ln2Upper) - whole * ln2Lower) + t.low;
   const F32 p = horner<1.0f, 0.999999881f, 0.49999392f, 0.166674316f, 0.0418735221f, 0.00829171948f>(u);
   return (F32)((U32)p + ((U32)shifted << 23));
 }
-constexpr float ln2High = 0.693115234f, ln2Low = 3.19461833e-05f;
+inline constexpr auto& ln2High =
+    constant<0.693115234f>;  // the same in steps of 2^-14, as the table's upper parts
+inline constexpr auto& ln2Low = constant<3.19461833e-05f>;
 constexpr std::int32_t pairLimit = 0x42819F00;  // 64.8; the results stay within 2^-93.5 and 2^93.5
 
 inline I32 powPair(F32 x, F32 y, F32& r) {
   const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFFF00);
   const F32 exponent = toFloat(((I32)x >> 23) - 127);
   const LnRow row = lnRow(x);
-  const F32 uHigh = mHigh * row.reciprocal - 1.0f, uLow = row.reciprocal * (m - mHigh);
+  const F32 uHigh = mHigh * row.reciprocal - one32, uLow = row.reciprocal * (m - mHigh);
   const F32 table = row.high + exponent * ln2High, sum = uHigh + table, high = sum + uLow;
   const F32 low = ((uHigh - (sum - table)) + (lnTail(uHigh + uLow) + (row.low + exponent * ln2Low))) +
                   (uLow - (high - sum));
@@ -105,7 +113,7 @@ inline I32 powxPair(F32 x, F32 y, F32& r) {
   const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFC000);
   const F32 exponent = toFloat(((I32)x >> 23) - 127);
   const LnRow row = lnRow(x);
-  const F32 uHigh = mHigh * row.reciprocal - 1.0f, uLow = (m - mHigh) * row.reciprocal;
+  const F32 uHigh = mHigh * row.reciprocal - one32, uLow = (m - mHigh) * row.reciprocal;
   // Near 1 the table's parts cancel, and the low part of u is large enough to join the high sum.
   const I32 near1 = (I32)((U32)x + 0x407E0000) > 0x7FFC0000;
   const F32 joins = masked(near1, uLow), stays = masked(~near1, uLow);
@@ -122,26 +130,27 @@ inline I32 powxPair(F32 x, F32 y, F32& r) {
 // integer r is close to 1.
 struct Reduced {
   F32 r;           // 512 to 1024
-  I32 row, above;  // r - 512; whether r > 724, where the significand counts as 2m
+  I32 row, above;  // r - 512; whether r > `middle`, where the significand counts as 2m
 };
+inline constexpr auto& one = constant<1.0>;
+inline constexpr auto& middle = constant<724.0f>;
 inline Reduced reduce(F32 m) {
   const F32 shifted = reciprocal(m) + shifter32, r = shifted - shifter32;
-  return {r, (I32)((U32)shifted - (0x4B400000 + 512)), r > 724.0f};
+  return {r, (I32)((U32)shifted - (0x4B400000 + 512)), r > middle};
 }
 template <int degree>
 F64 lnByTable(F64 u, F64 exponent, F64 table) {
-  F64 q = 0x1.55555555543c5p-2 + F64{};
-  if constexpr (degree == 4) q = -0x1.0000148058ee1p-2 * u + q;
-  q = q * u + -0x1.ffffffffff81fp-2;
-  return exponent * 0x1.62e42fefa39efp-1 + (table + (u + q * (u * u)));
+  constexpr double c2 = -0x1.ffffffffff81fp-2, c3 = 0x1.55555555543c5p-2, c4 = -0x1.0000148058ee1p-2;
+  const F64 q = degree == 4 ? horner<c2, c3, c4>(u) : horner<c2, c3>(u);
+  return exponent * constant<0x1.62e42fefa39efp-1> + (table + (u + q * (u * u)));
 }
 // e^w, linear between the rows
 inline F64 expByTable(F64 w, const double (&powers)[2048]) {
-  constexpr double shifter = 0x1.8p52;
-  const F64 steps = w * 0x1.71547652b82fep+11, shifted = (steps - 0.5) + shifter;
+  constexpr auto &shifter = constant<0x1.8p52>, &half = constant<0.5>;
+  const F64 steps = w * constant<0x1.71547652b82fep+11>, shifted = (steps - half) + shifter;
   const F64 rest = steps - (shifted - shifter);
   const F64 power = lookup(powers, (I64)shifted & 2047),
-            value = power + power * (rest * 0x1.62f3904051fa1p-12);
+            value = power + power * (rest * constant<0x1.62f3904051fa1p-12>);
   return (F64)((U64)value + (((U64)shifted >> 11) << 52));
 }
 inline F64 widen(I32 x) { return (F64)_mm_cvtepi32_pd((__m128i)x); }
@@ -155,7 +164,7 @@ inline I32 powByTables(F32 x, F32 y, F32& r) {
   const auto half = [&](F64 m, F64 integer, F64 y, I32 exponent, int lane, F64& w) {
     const F64 table = {lnOfReciprocal[unsigned(reduced.row[lane])],
                        lnOfReciprocal[unsigned(reduced.row[lane + 1])]};
-    w = y * lnByTable<3>(m * integer - 1.0, widen(exponent), table);
+    w = y * lnByTable<3>(m * integer - one, widen(exponent), table);
     return expByTable(w, exp2ScaledFloat);
   };
   const F64 low = half(widenLow(m), widenLow(reduced.r), widenLow(y), exponent, 0, product[0]);
@@ -172,7 +181,7 @@ I64 powByTables(F64 x, F64 y, F64& r) {
   const Reduced reduced = reduce(__builtin_shuffle(narrowed, I32{0, 1, 0, 1}));
   const I32 exponent = __builtin_shuffle((I32)x >> 20, I32{1, 3, 1, 3}) - 1022 + reduced.above;
   const F64 table = {lnOfReciprocal[unsigned(reduced.row[0])], lnOfReciprocal[unsigned(reduced.row[1])]};
-  const F64 w = lnByTable<degree>(m * widenLow(reduced.r) - 1.0, widen(exponent), table) * y;
+  const F64 w = lnByTable<degree>(m * widenLow(reduced.r) - one, widen(exponent), table) * y;
   r = expByTable(w, exp2Scaled);
   return outside(x) | (I64)beyond((F32)w, 0x4086232B - 1);  // from 1022 ln 2 on
 }
@@ -186,7 +195,8 @@ constexpr std::int32_t powLimit = 0x408F3FFF, powxLimit = 0x408FEFFF;  // |y log
 
 template <Ending ending, std::int32_t limit>
 I64 powExtended(F64 x, F64 y, F64& r) {
-  constexpr double target = 0x1.715474p0;  // 1 / ln 2 cut to 23 bits: a product with 26 bits is exact
+  constexpr auto& target =
+      constant<0x1.715474p0>;  // 1 / ln 2 cut to 23 bits: a product with 26 bits is exact
   // log2 x = exponent + log2(target / g) + log2(m g / target)
   const I64 row = (I64)((U64)((((I32)x & 0x000FFE00) + 0x200) >> 10) >> 32);
   const F64 exponent = widen(__builtin_shuffle((I32)((U32)x - 0x3FE7FE00) >> 20, I32{1, 3, 1, 3}));
@@ -211,7 +221,7 @@ I64 powExtended(F64 x, F64 y, F64& r) {
   const F64 tLow = ((logMiddle * yMiddle + yHigh * logMiddle) + logHigh * yMiddle) + logLow * y;
 
   // 2^t = 2^whole 2^(j/128) 2^z
-  constexpr double shifter = 0x1.8p45;
+  constexpr auto& shifter = constant<0x1.8p45>;
   const F64 shifted = t + shifter, z = (t - (shifted - shifter)) + tLow;
   const U64 whole = ((U64)shifted >> 7) << 52;  // to be added to an exponent field
   F64 upper, lower;
