@@ -30,10 +30,12 @@ class Sites {
     if (even_) first_ = given[0];
     if (even_ && count > 1) step_ = (given[1] - given[0]) / static_cast<T>(count - 1);
   }
-  // Sites begin .. begin + count - 1, formed in `room` where they are not listed.
+  // The few sites from `begin` on, formed in `room` where they are not listed.
   const T* at(std::int64_t begin, std::int64_t count, T* room) const {
     if (!even_) return given_ + begin;
-    for (std::int64_t i = 0; i < count; ++i) room[i] = static_cast<T>(begin + i) * step_ + first_;
+    const T start = static_cast<T>(begin);
+    const int n = static_cast<int>(count);  // converted to T at half the cost
+    for (int i = 0; i < n; ++i) room[i] = (start + static_cast<T>(i)) * step_ + first_;
     return room;
   }
   bool ascending() const { return even_ && step_ >= 0; }  // as far as is known

@@ -80,12 +80,15 @@ class Spline {
           return DFStatusSiteNotFound;
       return DFStatusOk;
     }
-    for (std::int64_t i = 0; i < n; ++i) {
-      std::int64_t piece = std::min(std::max<std::int64_t>(cells[i], 1), nx - 1) - 1;
-      if (knots_) piece += t[i] >= (*knots_)[piece + 1];
-      at.piece[i] = piece;
-      at.offset[i] = t[i] - partition_[piece];
-    }
+    // Simple loops, which the compiler makes vectors of.
+    for (std::int64_t i = 0; i < n; ++i)
+      at.piece[i] = std::min(std::max<std::int64_t>(cells[i], 1), nx - 1) - 1;
+    if (knots_)
+      for (std::int64_t i = 0; i < n; ++i) at.piece[i] += t[i] >= (*knots_)[at.piece[i] + 1];
+    abreast<T>(0, n, [&]<class V>(V base, std::int64_t i) {
+      gather([&](int lane) { return partition_[at.piece[i + lane]]; }, base);
+      put(at.offset + i, load<V>(t + i) - base);
+    });
     return DFStatusOk;
   }
 

@@ -4,6 +4,7 @@
 #pragma once
 #include <algorithm>
 
+#include "fit/common/lanes.hpp"
 #include "fit/common/room.hpp"
 #include "fit/task/buckets.hpp"
 #include "zyn_fit.h"
@@ -126,9 +127,17 @@ void findSorted(const Search<T>& search, const T* t, std::int64_t n, std::int64_
   const std::int64_t nx = search.nx;
   const T last = x[nx - 1];
   std::int64_t cell = bound;
-  for (std::int64_t i = 0; i < n; ++i) {
+  for (std::int64_t i = 0; i < n;) {
+    // Where sites are dense, the next ones are in the same cell.
+    constexpr int abreast = lanes<Vector<T>>;
+    while (cell < nx && i + abreast <= n && !any(!(load<Vector<T>>(t + i) < x[cell]))) {
+      std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
+      i += abreast;
+    }
+    if (i == n) break;
     if (t[i] != last && cell < nx && !(x[cell] > t[i])) cell = climb(x, nx, cell + 1, t[i]);
     cells[i] = static_cast<Cell>(t[i] == last ? nx - 1 : cell);
+    ++i;
   }
   bound = cell;
 }
