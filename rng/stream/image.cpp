@@ -126,7 +126,7 @@ std::int32_t readStream(StreamHeader* stream, const ImageHeader& header, Read re
 template <class Read>
 std::int32_t load(StreamHeader** stream, Read read, std::int32_t badImage) {
   *stream = nullptr;
-  ImageHeader header;
+  ImageHeader header = {};
   if (!readHeader(read, header)) return RngStatusCannotRead;
   const Generator generator(header.id);
   if (!isValid(header, generator)) return badImage;

@@ -87,6 +87,18 @@ TEST_F(Abstract, RefusesRingsThatCannotBe) {
   }
 }
 
+TEST_F(Abstract, KeepsItsSize) {
+  const iAbstractCallback shrinking = [](StreamHeader*, std::int32_t* size, std::uint32_t* buffer,
+                                         std::int32_t*, std::int32_t*, std::int32_t* start) {
+    buffer[*start] = *size;
+    return *size = 1;
+  };
+  StreamHeader* made;
+  ASSERT_EQ(__eboiNewAbstractStream(&made, 4, buffer, shrinking), 0);
+  const Stream shrunk(made);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(shrunk.words(1), Words{4}) << i;
+}
+
 TEST_F(Abstract, MapsRealNumbersOntoTheInterval) {
   double doubles[8];
   float floats[8];

@@ -471,7 +471,13 @@ TEST_P(Generators, Leapfrog) {
       ASSERT_EQ(own[i], all[(i / width * streams + k) * width + i % width])
           << i << " of " << k << '/' << streams;
     // Skipping goes by the stream's own numbers.
-    ASSERT_EQ(__eboLeapfrogStream(stream, 0, 1), 0);
+    const Stream skipped(stream);
+    ASSERT_EQ(__eboSkipAheadStream(skipped, 10), 0);
+    stream.words(10);
+    EXPECT_EQ(next(skipped), next(stream));
+    // With no streams to share with, the same element comes for ever.
+    ASSERT_EQ(__eboLeapfrogStream(stream, 0, 0), 0);
+    EXPECT_EQ(stream.words(1), stream.words(1));
   }
   EXPECT_EQ(__eboLeapfrogStream(fresh(), 0, -1), RngStatusBadStreamCount);
 }
@@ -493,6 +499,15 @@ TEST_P(Generators, GoOnAfterCopyingAndLoading) {
     EXPECT_EQ(Stream(loaded).words(700), expected);
     EXPECT_EQ(stream.words(700), expected);
   }
+}
+
+TEST_P(Generators, StartAnewWhenSeededAgain) {
+  BrngProperties row;
+  ASSERT_EQ(__eboGetBrngProperties(GetParam().id, &row), 0);
+  const Stream stream = at(3);
+  const Words& seeds = GetParam().seeds;
+  EXPECT_EQ(row.initStream(InitStreamSeed, stream, static_cast<int>(seeds.size()), seeds.data()), 0);
+  EXPECT_EQ(next(stream), next(fresh()));
 }
 
 TEST_P(Generators, RefuseUnknownMethods) {

@@ -123,6 +123,9 @@ TEST(Images, SharedDataIsUsedAgain) {
   const Stream owner(loaded);
   EXPECT_EQ(__eboSearchChunk(loaded, 9), __eboSearchChunk(stream, 9));
   EXPECT_NE(__eboSearchChunk(loaded, 13), __eboSearchChunk(stream, 13));
+  // Behind the numbers of each dimension stand those of each bit, in rows of 64.
+  const auto* const numbers = static_cast<const std::uint32_t*>(__eboSearchChunk(loaded, 9));
+  EXPECT_EQ(numbers[32 * 50 + 64 * 3 + 49], numbers[32 * 49 + 3]);
   EXPECT_EQ(owner.words(1000), stream.words(1000));
 }
 

@@ -1,4 +1,6 @@
 // The registry and the life of streams.
+#include <algorithm>
+
 #include "tests/support/stream.hpp"
 
 using Words = std::vector<std::uint32_t>;
@@ -148,6 +150,7 @@ TEST(Streams, HardwareGenerator) {
   }
   const Words words = stream.words(1001);
   EXPECT_NE(words, stream.words(1001));
+  EXPECT_EQ(std::adjacent_find(words.begin(), words.end()), words.end());
   EXPECT_NE(words.back(), 0u);  // one time in 2^32 it is
   double sum = 0;
   for (const double x : stubborn.doubles(4001, 2, 4)) {
