@@ -3,7 +3,9 @@
 #pragma once
 #include <algorithm>
 #include <atomic>
+#include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <numeric>
 #include <random>
@@ -28,21 +30,71 @@ inline void record(Call call) {  // tasks may ask for services themselves
 
 inline std::int64_t threadCount() { return threads; }
 
+// Threads that stand by from call to call: to start some takes longer than most of what they are given.
+class Team {
+ public:
+  using Job = std::function<void(std::int64_t thread)>;
+
+  ~Team() {
+    change([&] { ended_ = true; });
+  }
+  // job(thread) on each of as many threads, side by side. False when the team is at work already.
+  bool run(std::int64_t count, const Job& job) {
+    const std::unique_lock turn(turn_, std::try_to_lock);
+    if (!turn) return false;
+    while (std::ssize(members_) < count)
+      members_.emplace_back([this, index = std::ssize(members_), seen = round_] { serve(index, seen); });
+    change([&] { job_ = &job, wanted_ = working_ = count, ++round_; });
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [&] { return working_ == 0; });
+    return true;
+  }
+
+ private:
+  void change(auto step) {
+    const std::lock_guard lock(mutex_);
+    step();
+    changed_.notify_all();
+  }
+  void serve(std::int64_t index, std::int64_t seen) {
+    for (std::unique_lock lock(mutex_);;) {
+      changed_.wait(lock, [&] { return ended_ || round_ != seen; });
+      if (ended_) return;
+      seen = round_;
+      if (index >= wanted_) continue;
+      lock.unlock();
+      (*job_)(index);
+      lock.lock();
+      if (--working_ == 0) changed_.notify_all();
+    }
+  }
+
+  std::mutex turn_, mutex_;
+  std::condition_variable changed_;
+  const Job* job_ = nullptr;
+  std::int64_t round_ = 0, wanted_ = 0, working_ = 0;
+  bool ended_ = false;
+  std::vector<std::jthread> members_;  // joined first
+};
+
+inline void sideBySide(std::int64_t count, const Team::Job& job) {
+  static Team team;
+  if (team.run(count, job)) return;
+  std::vector<std::jthread> others;
+  for (std::int64_t thread = 0; thread < count; ++thread) others.emplace_back(job, thread);
+}
+
 inline std::int64_t runOnThreads(std::int64_t tasks, std::int64_t threads, void* context, zyn_body body) {
   record({tasks, threads});
   std::atomic<std::int64_t> next = 0;
-  std::vector<std::jthread> running;
-  for (std::int64_t thread = 0; thread < std::min(threads ? threads : services::threads, tasks); ++thread)
-    running.emplace_back([=, &next] {
-      for (std::int64_t task; (task = next++) < tasks;) body(task, thread, threads, context);
-    });
+  sideBySide(std::min(threads ? threads : services::threads, tasks), [&](std::int64_t thread) {
+    for (std::int64_t task; (task = next++) < tasks;) body(task, thread, threads, context);
+  });
   return 0;
 }
 inline std::int64_t onceOnThreads(std::int64_t threads, void* context, zyn_body body) {
   record({threads, threads});
-  std::vector<std::jthread> running;
-  for (std::int64_t thread = 0; thread < threads; ++thread)
-    running.emplace_back([=] { body(thread, thread, threads, context); });
+  sideBySide(threads, [&](std::int64_t thread) { body(thread, thread, threads, context); });
   return 0;
 }
 inline std::int64_t alone(std::int64_t task, std::int64_t thread, std::int64_t threads, void* context,
