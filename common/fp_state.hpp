@@ -31,17 +31,18 @@ class FpState {
     changed_ = (wrongControl | wrongMxcsr) != 0;
     if (!changed_) [[likely]]
       return;
+    mxcsrChanged_ = wrongMxcsr != 0;
+    if (mxcsrChanged_) _mm_setcsr(mxcsr_ ^ wrongMxcsr);
     if (wrongControl != 0) {
       const unsigned short next = control_ ^ wrongControl;
       asm volatile("fnclex\n\tfldcw %0" : : "m"(next));
     }
-    _mm_setcsr(mxcsr_ ^ wrongMxcsr);
   }
   ~FpState() {
     if (!changed_) [[likely]]
       return;
     asm volatile("fldcw %0" : : "m"(control_));
-    _mm_setcsr(mxcsr_ | (_mm_getcsr() & exceptionFlags));
+    if (mxcsrChanged_) _mm_setcsr(mxcsr_ | (_mm_getcsr() & exceptionFlags));
   }
   FpState(const FpState&) = delete;
   FpState& operator=(const FpState&) = delete;
@@ -51,5 +52,5 @@ class FpState {
 
   unsigned mxcsr_;
   unsigned short control_;
-  bool changed_;
+  bool changed_, mxcsrChanged_;  // either of them; this one
 };

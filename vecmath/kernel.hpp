@@ -20,7 +20,9 @@ enum KernelStatus { noError, outsideDomain, singularity, overflow, underflow };
 struct Kernel {
   static constexpr X87 x87 = X87::masks;
   static constexpr Sse sse = Sse::byMode;
-  static constexpr int abreast = 2;  // vectors that are computed side by side
+  // Vectors computed side by side: most steps wait for the one before, and the other vectors' fill the gaps.
+  // Kernels that are faster with fewer, because they need the registers, say so.
+  static constexpr int abreast = 4;
 };
 
 // What a kernel takes and gives, read off the signature of its `eval`: arguments come by value,
@@ -158,15 +160,23 @@ class Call {
   [[gnu::noinline, gnu::flatten]] void evaluateWithCare(Sources from, Targets to, int first, int i,
                                                         int count) const {
     for (int plain = 0; i < count; i += lanes) {
-      if (plain == K::abreast) {
+      if (plain == 8) {
         i = evaluate(kernel, from, to, i, count);
         if (i == count) return;
       }
       Vector v{};
       v.take(from, i, count);
       const unsigned flagged = signs(eval(kernel, v));
-      plain = flagged == 0 ? plain + 1 : 0;
-      if (flagged != 0) finish(flagged, first + i, first + count, v);
+      ++plain;
+      if (flagged != 0) {
+        In x[A][lanes];
+        Out y[R][lanes];
+        for (int k = 0; k < A; ++k) store(x[k], v.x[k]);
+        for (int k = 0; k < R; ++k) store(y[k], v.y[k]);
+        finish(flagged, first + i, first + count, x, y);
+        for (int k = 0; k < R; ++k) load(y[k], v.y[k]);
+        plain = 0;
+      }
       v.put(to, i, count);
     }
   }
@@ -174,11 +184,8 @@ class Call {
   // The flagged lanes one by one, as far as they belong to elements before number n. A reported element is
   // stored first and read back after, so that an error callback can see and replace it. Kernels without a
   // name never report.
-  [[gnu::noinline]] void finish(unsigned flagged, int first, int n, Vector& v) const {
-    In x[A][lanes];
-    Out y[R][lanes];
-    for (int k = 0; k < A; ++k) store(x[k], v.x[k]);
-    for (int k = 0; k < R; ++k) store(y[k], v.y[k]);
+  [[gnu::noinline]] void finish(unsigned flagged, int first, int n, const In (&x)[A][lanes],
+                                Out (&y)[R][lanes]) const {
     for (; flagged != 0; flagged &= flagged - 1) {
       const int lane = std::countr_zero(flagged), i = first + lane;
       if (i >= n) break;
@@ -192,7 +199,6 @@ class Call {
         for (int k = 0; k < R; ++k) result[k] = r[k][i];
       }
     }
-    for (int k = 0; k < R; ++k) load(y[k], v.y[k]);
   }
 
   [[gnu::noinline]] void throughBuffers(int n) const {

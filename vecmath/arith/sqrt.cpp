@@ -71,6 +71,7 @@ struct SqrtDouble : Sqrt<F64> {
   static I64 outside(F64 x) { return outsidePositive(x, 0x1p-1022, 0x1p1022); }
 };
 struct SqrtDoubleEP : SqrtDouble {
+  static constexpr int abreast = 2;
   static I64 eval(F64 x, F64& y) {
     const F64 y0 = rsqrtSeed(x), e = 1 - (y0 * y0) * x;
     y = y0 * (horner(e, 0.9999999999999803, 0.5000001256825531, 0.37500018328707924) * x);

@@ -31,6 +31,7 @@ struct ExpFloat : Kernel {
 };
 
 struct ExpFloatHA : ExpFloat {
+  static constexpr int abreast = 2;
   static I32 eval(F32 x, F32& y) {
     const F32 t = x * 184.66496f + shifter<float>, steps = t - shifter<float>;
     const F32 r = (x - steps * 0.00541687f) - steps * -1.6577691e-6f;

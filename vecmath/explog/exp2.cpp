@@ -36,6 +36,7 @@ double exp10Double(double x) {
 }
 
 struct Exp2Float : Kernel {
+  static constexpr int abreast = 2;
   static constexpr char name[] = "vsExp2";
   static I32 eval(F32 x, F32& y) {
     constexpr float by64 = 0x1.8p17f;
@@ -61,6 +62,7 @@ struct Exp2Double : Kernel {
 };
 
 struct Exp10Float : Kernel {
+  static constexpr int abreast = 2;
   static constexpr char name[] = "vsExp10";
   static constexpr Last<float> last = {38.531837f, -37.92978f, -45.1545f};
   static I32 eval(F32 x, F32& y) {

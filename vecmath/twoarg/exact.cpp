@@ -74,6 +74,7 @@ struct Fdim : Kernel {
 // The larger, the smaller: a NaN counts as missing.
 template <class V>
 struct Selection : Kernel {
+  static constexpr int abreast = 2;
   using T = typename Lanes<V>::Element;
   static int special(T x, T y, T& r) {
     r = std::isnan(x) ? y * 1 : x * 1;

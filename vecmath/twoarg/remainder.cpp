@@ -11,6 +11,7 @@ namespace {
 
 template <class V, bool nearest>
 struct DivisionRest : Kernel {
+  static constexpr int abreast = 2;
   using T = typename Lanes<V>::Element;
 
   static auto eval(V x, V y, V& r) {
