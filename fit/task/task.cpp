@@ -58,7 +58,10 @@ std::int32_t newTask(DFTask** handle, std::int64_t nx, const T* x, std::int64_t 
   task.x_hint = x_hint;
   task.ny = ny;
   task.y_hint = y_hint;
-  if (y && placeValues(task, const_cast<T*>(y)) != DFStatusOk) return DFStatusNoMemory;
+  if (y && placeValues(task, const_cast<T*>(y)) != DFStatusOk) {
+    task.ny = 0;
+    return DFStatusNoMemory;
+  }
   task.int_width = int_width != 0;
   task.tag = 4;
   task.dimension = 1;

@@ -111,6 +111,18 @@ TEST(FitRefusals, CoefficientsThatOverlap) {
   }
 }
 
+// More breakpoints than any memory holds derivatives for.
+TEST(FitRefusals, OutOfMemory) {
+  for (const auto& c : cases) {
+    if (c.kind != &natural && c.type != 1) continue;
+    Task task(c, DFStoragePerFunction);
+    task.p->coeffs.set(1, task.coefficients.data() + 50);
+    task.p->x_hint = DFPartitionUniform, task.p->nx = std::int64_t{1} << 60, task.p->ic = nullptr;
+    EXPECT_EQ(c.kind->ofDoubles(task.p, 0, 0, nullptr), DFStatusNoMemory) << c.kind->name;
+    EXPECT_EQ(std::count(task.coefficients.begin(), task.coefficients.end(), 7.0), 100);
+  }
+}
+
 // Callers may look at what is left behind: the default spline goes from function to function, and the threads
 // of the natural one leave out only the functions that do not close.
 TEST(FitRefusals, OpenFunctionsAmongOthers) {

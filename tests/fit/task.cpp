@@ -49,6 +49,8 @@ TEST(FitTask, CreationOutOfMemory) {
   std::int64_t value = 7;
   EXPECT_EQ(zyn_df_kernel_iQueryVal(task.p, DFParamNx, &value), 0);
   EXPECT_EQ(value, 7);
+  EXPECT_EQ(zyn_df_kernel_dEditPPSpline1D(task.p, 4, 0, 0, nullptr, 0, nullptr, coefficients, 0),
+            DFStatusBadNy);
   EXPECT_EQ(zyn_df_kernel_DeleteTask(&task.p), 0);
   EXPECT_EQ(task.p, nullptr);
   EXPECT_EQ(zyn_df_kernel_DeleteTask(&task.p), DFStatusNoTask);
