@@ -44,7 +44,8 @@ void compare(const std::string& what, long elements, const std::function<void()>
   // In turn, so that a change of the machine's speed meets all alike; the best round counts.
   std::vector<double> best(all.size(), std::numeric_limits<double>::infinity());
   for (int round = 0; round < 25; ++round)
-    for (std::size_t i = 0; i < all.size(); ++i) best[i] = std::min(best[i], seconds(all[i].run, times[i]) / all[i].part);
+    for (std::size_t i = 0; i < all.size(); ++i)
+      best[i] = std::min(best[i], seconds(all[i].run, times[i]) / all[i].part);
 
   std::printf("  %-34s %9.3f ns", what.c_str(), best[0] / elements * 1e9);
   for (std::size_t i = 1; i < all.size(); ++i)
@@ -60,12 +61,16 @@ void compare(const std::string& what, long elements, const std::function<void()>
 int main(int count, char** words) {
   std::sort(bench::entries().begin(), bench::entries().end(),
             [](const auto& a, const auto& b) { return std::strcmp(a.name, b.name) < 0; });
+  bool found = false;
   for (const auto& entry : bench::entries()) {
     const bool wanted = count == 1 || std::any_of(words + 1, words + count, [&](const char* word) {
                           return std::strstr(entry.name, word) != nullptr;
                         });
     if (!wanted) continue;
+    found = true;
     std::printf("%s\n", entry.name);
     entry.run();
   }
+  if (!found) std::fprintf(stderr, "No benchmark has such a name\n");
+  return !found;
 }
