@@ -39,7 +39,7 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p
       running.spare[j] = begun ? running.moments[0][j] : x(j, first);
     addSquareOfMean(running, running.weight());
   }
-  if (running.weight() > 0) scaleRaw(running.weight());
+  scaleRaw(running.weight());
   if (!weights) {
     running.weight() += static_cast<T>(end - first);
     running.squares() += static_cast<T>(end - first);

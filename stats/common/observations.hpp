@@ -8,9 +8,8 @@ struct Observations {
   T* values;
   std::int64_t variableStep, observationStep;
 
-  // A single variable stands alone in either storage.
   Observations(T* values, std::int64_t p, std::int64_t n, bool rows)
-      : values(values), variableStep(rows || p == 1 ? n : 1), observationStep(rows || p == 1 ? 1 : p) {}
+      : values(values), variableStep(rows ? n : 1), observationStep(rows ? 1 : p) {}
   T& operator()(std::int64_t j, std::int64_t i) const {
     return values[j * variableStep + i * observationStep];
   }

@@ -184,13 +184,15 @@ TEST(StatsBasic, RefusesInOrder) {
   t.n = 0;
   for (const int method : {0, 0x3, 0x102, 0x303, 0x40}) expect(SSStatusBadMethod, both, method);
   expect(-4006, both, SSMethodOnePass);
+  expect(-4006, SSEstimateRawSum2, SSMethodGivenMean);
   expect(-4006, SSEstimateKurtosis, SSMethodOnePass);
   t[SSParamMean];
   expect(-4018, both, SSMethodOnePass);
   expect(-4007, SSEstimateKurtosis, SSMethodOnePass);
   expect(-4007, SSEstimateCentralSum2, SSMethodRawMoments);
   expect(-4078, SSEstimateCentralSum2, SSMethodOnePass);
-  expect(SSStatusBadMethod, SSEstimateRawSum1, SSMethodFromSums);
+  for (std::uint64_t sum = SSEstimateRawSum1; sum <= SSEstimateCrossProduct; sum *= 2)
+    expect(SSStatusBadMethod, sum, SSMethodFromSums);
   expect(-4074, SSEstimateMean | SSEstimateRawSum1, 0x400);
   t.array(SSParamCovariance, 4);
   expect(-4081, SSEstimateCovariance, SSMethodFromSums);
@@ -211,7 +213,7 @@ TEST(StatsBasic, RefusesInOrder) {
   EXPECT_EQ(_ebodSSBasic(nullptr, both, SSMethodOnePass, nullptr), SSStatusNoTask);
 
   SSTask* empty;
-  double mean;
+  double mean = 0;
   const std::int64_t one = 1;
   __ebodSSNewTask(&empty, &one, nullptr, nullptr, nullptr, nullptr, nullptr, 1);
   __ebodSSEditTask(empty, SSParamMean, &mean);
@@ -220,6 +222,9 @@ TEST(StatsBasic, RefusesInOrder) {
   EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), -4020);
   __eboiSSEditTask(empty, SSParamObservationCount, &one);
   EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodOnePass, nullptr), SSStatusNoObservations);
+  EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), SSStatusOk);
+  __ebodSSEditTask(empty, SSParamWeights, &mean);
+  EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), -4020);
   __eboSSDeleteTask(&empty);
 }
 
@@ -232,6 +237,8 @@ TEST(StatsBasic, WritesOnlyWhatIsNeeded) {
       {SSEstimateMean, {7}},
       {SSEstimateRawMoment3, {9}},
       {SSEstimateCentralMoment2, {7, 8, 11}},
+      {SSEstimateCentralMoment3, {7, 8, 9, 12}},
+      {SSEstimateCentralMoment4, {7, 8, 9, 10, 13}},
       {SSEstimateKurtosis, {7, 8, 9, 10, 11, 13, 14}},
       {SSEstimateSkewness, {7, 8, 9, 11, 12, 15}},
       {SSEstimateVariation, {7, 8, 11, 18}},
@@ -260,6 +267,45 @@ TEST(StatsBasic, WritesOnlyWhatIsNeeded) {
             << "estimate " << estimate << ", parameter " << id;
       }
     }
+  }
+}
+
+TEST(StatsBasic, IntegersOf32Bits) {
+  const std::int32_t p = 3, n = 2, storage = SSStorageColumns, indices[] = {0, 1, 1};
+  const double x[] = {1, 2, 3, 5, 6, 7};
+  double mean[] = {-1, -1, -1};
+  SSTask* task;
+  ASSERT_EQ(__ebodSSNewTask(&task, &p, &n, &storage, x, nullptr, indices, 0), 0);
+  __ebodSSEditTask(task, SSParamMean, mean);
+  EXPECT_EQ(_ebodSSBasic(task, SSEstimateMean, SSMethodOnePass, nullptr), 0);
+  EXPECT_EQ(std::vector<double>(mean, mean + 3), (std::vector<double>{-1, 4, 5}));
+  __eboSSDeleteTask(&task);
+}
+
+// Observations before the first that has a weight are not looked at, by no thread.
+TEST(StatsBasic, WithoutWeight) {
+  constexpr std::int64_t n = 16384, firstWeighted = 9000;  // in the third of four threads' shares
+  const auto value = [](auto j, auto i) { return (i * i + j * i) % 101; };
+  for (const auto method : {SSMethodOnePass, SSMethodRawMoments, SSMethodGivenMean}) {
+    StatsTask<double> t(2, n, SSStorageRows,
+                        [&](auto j, auto i) { return i < firstWeighted ? NAN : value(j, i); });
+    StatsTask<double> rest(2, n - firstWeighted, SSStorageRows,
+                           [&](auto j, auto i) { return value(j, i + firstWeighted); });
+    t.weights.assign(n, 1);
+    std::fill_n(t.weights.begin(), firstWeighted, 0);
+    registerAll(t);
+    registerAll(rest);
+    if (method == SSMethodGivenMean) t[SSParamMean] = rest[SSParamMean] = {40, 50};
+    services::threads = 4;
+    EXPECT_EQ(t.basic(everything, method, &services::parallel), 0);
+    EXPECT_EQ(rest.basic(everything, method), 0);
+    for (int id = SSParamRawSum1; id <= SSParamCrossProduct; ++id)
+      for (std::size_t k = 0; k < t[id].size(); ++k)
+        EXPECT_NEAR(t[id][k], rest[id][k], 1e-10 * std::fabs(rest[id][k])) << "parameter " << id;
+
+    std::fill(t.weights.begin(), t.weights.end(), 0);
+    EXPECT_EQ(t.basic(SSEstimateCovariance, method, &services::parallel), 0);
+    EXPECT_EQ(t[SSParamCovariance], std::vector<double>(4));
   }
 }
 

@@ -171,6 +171,11 @@ TEST(StatsBlocks, FromSums) {
   const double a = 3 / std::sqrt(30.0), b = -6 / std::sqrt(120.0);
   EXPECT_LT(distance(t[SSParamCorrelation], {2, 1, a, 1, 8, b, a, b, 5 / 3.0}), 1e-15);
   EXPECT_EQ(t[SSParamCrossProduct], (std::vector<double>{6, 12, 24, 3, -6, 5}));
+
+  fill(SSParamWeightSums, {8, 16});  // in place of the number of observations
+  ASSERT_EQ(t.basic(SSEstimateMean | SSEstimateCentralMoment2, SSMethodFromSums), 0);
+  EXPECT_EQ(t[SSParamMean], (std::vector<double>{1, 1.5, 1.25}));
+  EXPECT_EQ(t[SSParamCentralMoment2], (std::vector<double>{6 * (8 / 48.0), 24 * (8 / 48.0), 5 * (8 / 48.0)}));
 }
 
 TEST(StatsBlocks, MatrixStorages) {
