@@ -235,7 +235,8 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
 
    Observations may come in blocks. With SSParamWeightSums, set to zero before the first, each call
    continues from the results of the call before, which then cover all blocks so far. The third and fourth
-   central moments and sums also need the lower ones for that, which are kept up to date with them. */
+   central moments and sums also need the lower ones for that, which are kept up to date with them. With given
+   means the first block needs two observations: about them a single one has no finite variance to go on from. */
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the

@@ -44,7 +44,7 @@ class Deviations {
 
   template <int bytes>
   [[gnu::always_inline]] void add(int rows) const {
-    for (std::int64_t k = running_.left; k < std::min(running_.right, p_); k += strip)
+    for (std::int64_t k = running_.left; k < running_.right; k += strip)
       for (std::int64_t j = 0; j <= k; j += strip) addBlock<bytes>(rows, j, k);
   }
 

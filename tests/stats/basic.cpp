@@ -271,14 +271,14 @@ TEST(StatsBasic, WritesOnlyWhatIsNeeded) {
 }
 
 TEST(StatsBasic, IntegersOf32Bits) {
-  const std::int32_t p = 3, n = 2, storage = SSStorageColumns, indices[] = {0, 1, 1};
+  const std::int32_t p = 3, n = 2, storage = SSStorageColumns, indices[] = {0, 1, 0};
   const double x[] = {1, 2, 3, 5, 6, 7};
   double mean[] = {-1, -1, -1};
   SSTask* task;
   ASSERT_EQ(__ebodSSNewTask(&task, &p, &n, &storage, x, nullptr, indices, 0), 0);
   __ebodSSEditTask(task, SSParamMean, mean);
   EXPECT_EQ(_ebodSSBasic(task, SSEstimateMean, SSMethodOnePass, nullptr), 0);
-  EXPECT_EQ(std::vector<double>(mean, mean + 3), (std::vector<double>{-1, 4, 5}));
+  EXPECT_EQ(std::vector<double>(mean, mean + 3), (std::vector<double>{-1, 4, -1}));
   __eboSSDeleteTask(&task);
 }
 

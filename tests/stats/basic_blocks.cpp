@@ -229,10 +229,15 @@ TEST(StatsBlocks, Threads) {
       t.array(SSParamCovariance, c.p * c.p);
       t.integer(SSParamCovarianceStorage) = SSMatrixFull;
       std::vector<double>& weightSums = t.array(SSParamWeightSums, 2);
-      // The same observations twice, so that the second time continues.
+      // The second time continues from the first, with other means.
       const auto twice = [&](std::uint64_t method, const zyn_threading* threading) {
         weightSums[0] = weightSums[1] = 0;
-        return t.basic(c.estimates, method, threading) + t.basic(c.estimates, method, threading);
+        int status = 0;
+        for (int time = 0; time < 2; ++time) {
+          status += t.basic(c.estimates, method, threading);
+          std::reverse(t.x.begin(), t.x.end());
+        }
+        return status;
       };
       twice(SSMethodOnePass, nullptr);
       const std::vector<double> mean = t[SSParamMean], covariance = t[SSParamCovariance];
