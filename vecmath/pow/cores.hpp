@@ -33,8 +33,7 @@ inline I64 outside(F64 x) {
 // ---- float ------------------------------------------------------------------------------------------
 
 inline constexpr auto& one32 = constant<1.0f>;
-inline constexpr auto& shifter32 =
-    constant<0x1.8p23f>;  // adding it leaves the nearest integer in the lowest bits
+inline constexpr auto& shifter32 = constant<0x1.8p23f>;  // leaves the nearest integer in the lowest bits
 inline constexpr auto& log2e = constant<1.44269502f>;
 inline constexpr auto& ln2Upper = constant<0.693145752f>;  // products with exponents are exact
 inline constexpr auto& ln2Lower = constant<1.42860677e-06f>;
@@ -90,8 +89,7 @@ inline F32 exp(Pair t) {
   const F32 p = horner<1.0f, 0.999999881f, 0.49999392f, 0.166674316f, 0.0418735221f, 0.00829171948f>(u);
   return (F32)((U32)p + ((U32)shifted << 23));
 }
-inline constexpr auto& ln2High =
-    constant<0.693115234f>;  // the same in steps of 2^-14, as the table's upper parts
+inline constexpr auto& ln2High = constant<0.693115234f>;  // in steps of 2^-14, like the table's
 inline constexpr auto& ln2Low = constant<3.19461833e-05f>;
 constexpr std::int32_t pairLimit = 0x42819F00;  // 64.8; the results stay within 2^-93.5 and 2^93.5
 
@@ -195,8 +193,7 @@ constexpr std::int32_t powLimit = 0x408F3FFF, powxLimit = 0x408FEFFF;  // |y log
 
 template <Ending ending, std::int32_t limit>
 I64 powExtended(F64 x, F64 y, F64& r) {
-  constexpr auto& target =
-      constant<0x1.715474p0>;  // 1 / ln 2 cut to 23 bits: a product with 26 bits is exact
+  constexpr auto& target = constant<0x1.715474p0>;  // 1 / ln 2 cut to 23 bits: exact products with 26
   // log2 x = exponent + log2(target / g) + log2(m g / target)
   const I64 row = (I64)((U64)((((I32)x & 0x000FFE00) + 0x200) >> 10) >> 32);
   const F64 exponent = widen(__builtin_shuffle((I32)((U32)x - 0x3FE7FE00) >> 20, I32{1, 3, 1, 3}));
