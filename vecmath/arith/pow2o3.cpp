@@ -51,14 +51,14 @@ F32 significand(F32 x) { return (F32)(((U32)x & 0x7FFFFF) | 0x3F800000); }
 struct Pow2o3FloatLA : Pow2o3<float> {
   static I32 eval(F32 x, F32& y) {
     const F32 f = significand(x) - 1;
-    y = completed(x, horner(f, 1.0f, 0.6666647f, -0.11106498f, 0.048960138f, -0.026859054f, 0.014051021f,
-                            -0.0053575546f, 0.001006745f));
+    y = completed(x, horner<1.0f, 0.6666647f, -0.11106498f, 0.048960138f, -0.026859054f, 0.014051021f,
+                            -0.0053575546f, 0.001006745f>(f));
     return outside(x, 0x1p-126f, INFINITY);
   }
 };
 struct Pow2o3FloatEP : Pow2o3<float> {
   static I32 eval(F32 x, F32& y) {
-    y = completed(x, horner(significand(x), 0.21638376f, 0.9237273f, -0.16102907f, 0.02096958f));
+    y = completed(x, horner<0.21638376f, 0.9237273f, -0.16102907f, 0.02096958f>(significand(x)));
     return outside(x, 0x1p-126f, INFINITY);
   }
 };
