@@ -33,15 +33,21 @@ void expectEqual(const char* name, Function<T> function, T (*expected)(T)) {
 
 #define EXPECT_SAME(function, expression)                                                      \
   expectEqual<float>(#function, _arqs##function, [](float x) -> float { return expression; }); \
-  expectEqual<double>(#function, _arqd##function, [](double x) -> double { return expression; });
+  expectEqual<double>(#function, _arqd##function, [](double x) -> double { return expression; })
 
-TEST(ExactArithmetic, AgreesWithTheCLibrary){
-    EXPECT_SAME(Ceil, std::ceil(x)) EXPECT_SAME(Floor, std::floor(x)) EXPECT_SAME(Trunc, std::trunc(x))
-        EXPECT_SAME(Rint, std::rint(x)) EXPECT_SAME(NearbyInt, std::nearbyint(x))
-            EXPECT_SAME(Round, std::round(x))
-                EXPECT_SAME(Frac, std::isinf(x) ? std::copysign(0, x) : std::copysign(x - std::trunc(x), x))
-                    EXPECT_SAME(Abs, std::fabs(x)) EXPECT_SAME(Sqr, x* x) EXPECT_SAME(Inv, 1 / x)
-                        EXPECT_SAME(Logb, std::logb(x))}
+TEST(ExactArithmetic, AgreesWithTheCLibrary) {
+  EXPECT_SAME(Ceil, std::ceil(x));
+  EXPECT_SAME(Floor, std::floor(x));
+  EXPECT_SAME(Trunc, std::trunc(x));
+  EXPECT_SAME(Rint, std::rint(x));
+  EXPECT_SAME(NearbyInt, std::nearbyint(x));
+  EXPECT_SAME(Round, std::round(x));
+  EXPECT_SAME(Frac, std::isinf(x) ? std::copysign(0, x) : std::copysign(x - std::trunc(x), x));
+  EXPECT_SAME(Abs, std::fabs(x));
+  EXPECT_SAME(Sqr, x * x);
+  EXPECT_SAME(Inv, 1 / x);
+  EXPECT_SAME(Logb, std::logb(x));
+}
 
 // Rounding is to nearest whatever the caller has set. Only NearbyInt keeps quiet about a fraction.
 TEST(ExactArithmetic, FlagsAndCallersRounding) {

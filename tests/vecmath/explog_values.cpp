@@ -25,6 +25,7 @@ TEST_F(ExplogValues, FloatExponentials) {
            FLOATS(Exp, -103.972084f, 0, 4),
            FLOATS(Exp2, 0, 1),
            FLOATS(Exp2, -126, 0x1p-126f),
+           FLOATS(Exp2, -126.5f, 0x5A827Ap-149f, 4),
            FLOATS(Exp2, 127, 0x1p127f),
            FLOATS(Exp2, 128, infinity, 3),
            FLOATS(Exp2, -149, smallestFloat, 4),

@@ -1,4 +1,6 @@
 // Results that are known to the last bit, and what is reported with them.
+#include <cfenv>
+
 #include "tests/support/known.hpp"
 
 namespace {
@@ -80,6 +82,7 @@ TEST_F(RootValues, Float) {
            FLOATS(Pow3o2, -infinity, invalid, 1),
            FLOATS(Pow3o2, 0x1.428a2ep85f, 0x1.fffffcp127f),
            FLOATS(Pow3o2, 0x1.428a3p85f, infinity),
+           FLOATS(Pow3o2, 1e38f, infinity),
            FLOATS(Pow3o2, 0x1p-101f, 0),
            ONE(_arqsPow3o2, 9, 27),
            ONE(_arqsPow3o2, 0.25f, 0.125f),
@@ -132,6 +135,7 @@ TEST_F(RootValues, Double) {
            DOUBLES(Pow3o2, 0x1p-716, smallest),
            DOUBLES(Pow3o2, 0x1.fefffffffffffp-717, 0),
            DOUBLES(Pow3o2, 0x1.965fea53d6e3dp682, infinity),
+           DOUBLES(Pow3o2, 1e308, infinity),
            ONE(_arqdPow3o2, 4, 8),
            ONE(_arqdPow3o2, 0.25, 0.125),
        })
@@ -174,4 +178,28 @@ TEST_F(RootValues, AbsWithIncrements) {
   for (int i = 0; i < 4; ++i) EXPECT_EQ(bits(y[2 * i]), bits(expected[i])) << x[i];
   _arqsAbsI(4, x, 1, y, 1);
   EXPECT_EQ(bits(y[1]), bits(-notANumber));
+}
+
+// The magnitude of contiguous numbers follows the caller's own registers, that of others the mode.
+TEST_F(RootValues, AbsOfSubnormalNumbers) {
+  const unsigned mode = _arqSetMode(FTZDAZ_ON);
+  const double x[] = {-1e-310, 2, -1e-310};
+  double y[3];
+  _arqdAbs(3, x, y);
+  EXPECT_EQ(y[2], 1e-310);
+  _arqdAbsI(2, x, 2, y, 1);
+  EXPECT_EQ(y[1], 0);
+  _arqSetMode(FTZDAZ_OFF);
+  _arqSetMode(mode);
+}
+
+// The estimate that roots begin with is infinite for zero, and its product with zero would be invalid.
+TEST_F(RootValues, RootOfZeroRaisesNothing) {
+  for (const auto function : {_arqsSqrt, _arqsSqrt_21, _arqsSqrt_11}) {
+    const float zero = 0;
+    float root;
+    std::feclearexcept(FE_ALL_EXCEPT);
+    function(1, &zero, &root);
+    EXPECT_EQ(std::fetestexcept(FE_ALL_EXCEPT), 0);
+  }
 }
