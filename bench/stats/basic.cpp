@@ -15,6 +15,18 @@ namespace {
 using bench::Peer;
 
 template <class T>
+constexpr auto byType(auto forDouble, auto forFloat) {
+  if constexpr (sizeof(T) == sizeof(double))
+    return forDouble;
+  else
+    return forFloat;
+}
+template <class T>
+const std::string type = byType<T>("double", "float");
+template <class T>
+constexpr SSCompute* basic = byType<T>(_ebodSSBasic, _ebosSSBasic);
+
+template <class T>
 struct Data {
   std::int64_t p, n;
   std::int64_t rows = SSStorageRows;
@@ -27,64 +39,67 @@ struct Data {
     std::mt19937 random(1);
     std::normal_distribution<T> normal(10, 1);
     for (T& value : x) value = normal(random);
-    const auto create = [&](auto newTask, auto editMoments, auto editCovariance) {
-      newTask(&task, &this->p, &this->n, &rows, x.data(), nullptr, nullptr, 1);
-      editMoments(task, mean.data(), second.data(), nullptr, nullptr, variance.data(), nullptr, nullptr);
-      editCovariance(task, nullptr, covariance.data(), &full, nullptr, nullptr);
-    };
-    if constexpr (sizeof(T) == sizeof(double))
-      create(__ebodSSNewTask, __ebodSSEditMoments, __ebodSSEditCovCor);
-    else
-      create(__ebosSSNewTask, __ebosSSEditMoments, __ebosSSEditCovCor);
+    byType<T>(__ebodSSNewTask, __ebosSSNewTask)(&task, &this->p, &this->n, &rows, x.data(), nullptr, nullptr,
+                                                1);
+    byType<T>(__ebodSSEditMoments, __ebosSSEditMoments)(task, mean.data(), second.data(), nullptr, nullptr,
+                                                        variance.data(), nullptr, nullptr);
+    byType<T>(__ebodSSEditCovCor, __ebosSSEditCovCor)(task, nullptr, covariance.data(), &full, nullptr,
+                                                      nullptr);
   }
   ~Data() { __eboSSDeleteTask(&task); }
   T* row(std::int64_t j) { return &x[j * n]; }
 };
 
-constexpr auto variance = SSEstimateMean | SSEstimateCentralMoment2;
-
-template <class T>
-void compareVariance(const char* type, SSCompute* basic, std::int64_t p, std::int64_t n, auto theirMean,
-                     auto theirVariance) {
-  Data<T> d(p, n);
-  for (const auto& [name, method] :
-       {std::pair{"one pass", SSMethodOnePass}, {"raw moments", SSMethodRawMoments}}) {
-    std::vector<Peer> peers;
 #ifdef HAVE_GSL
-    peers = {{"GSL", [&] {
-                for (std::int64_t j = 0; j < p; ++j) {
-                  d.mean[j] = theirMean(d.row(j), 1, n);
-                  d.variance[j] = theirVariance(d.row(j), 1, n, d.mean[j]);
-                }
-              }}};
-#endif
-    bench::compare(
-        std::string(type) + ", " + name + ", " + std::to_string(p) + " x " + std::to_string(n), p * n,
-        [&] { basic(d.task, variance, method, nullptr); }, peers);
-  }
+template <class T>
+std::vector<Peer> variancePeers(Data<T>& d) {
+  return {{"GSL", [&d] {
+             for (std::int64_t j = 0; j < d.p; ++j) {
+               d.mean[j] = byType<T>(gsl_stats_mean, gsl_stats_float_mean)(d.row(j), 1, d.n);
+               d.variance[j] =
+                   byType<T>(gsl_stats_variance_m, gsl_stats_float_variance_m)(d.row(j), 1, d.n, d.mean[j]);
+             }
+           }}};
 }
-
 // GSL computes a matrix pair by pair; a few of them are enough to see how long it takes.
 template <class T>
-void compareCovariance(const char* type, SSCompute* basic, auto theirCovariance) {
-  constexpr std::int64_t p = 100, n = 100000, pairs = 20;
-  Data<T> d(p, n);
-  std::vector<Peer> peers;
-#ifdef HAVE_GSL
-  peers = {{"GSL",
-            [&] {
-              for (std::int64_t j = 0; j < pairs; ++j)
-                d.covariance[j] = theirCovariance(d.row(j), 1, d.row((j * 7 + 3) % p), 1, n);
-            },
-            2 * pairs / (p * (p + 1.0))}};
+std::vector<Peer> covariancePeers(Data<T>& d) {
+  constexpr std::int64_t pairs = 20;
+  return {{"GSL",
+           [&d] {
+             for (std::int64_t j = 0; j < pairs; ++j)
+               d.covariance[j] = byType<T>(gsl_stats_covariance, gsl_stats_float_covariance)(
+                   d.row(j), 1, d.row((j * 7 + 3) % d.p), 1, d.n);
+           },
+           2 * pairs / (d.p * (d.p + 1.0))}};
+}
+#else
+std::vector<Peer> variancePeers(auto&) { return {}; }
+std::vector<Peer> covariancePeers(auto&) { return {}; }
 #endif
-  for (const auto& [name, method] :
-       {std::pair{", one pass", SSMethodOnePass}, {", raw moments", SSMethodRawMoments}})
+
+constexpr std::pair<const char*, SSMethodMask> methods[] = {{", one pass", SSMethodOnePass},
+                                                            {", raw moments", SSMethodRawMoments}};
+
+template <class T>
+void compareVariance(std::int64_t p, std::int64_t n) {
+  Data<T> d(p, n);
+  for (const auto& [name, method] : methods)
+    bench::compare(
+        type<T> + name + ", " + std::to_string(p) + " x " + std::to_string(n), p * n,
+        [&] { basic<T>(d.task, SSEstimateMean | SSEstimateCentralMoment2, method, nullptr); },
+        variancePeers(d));
+}
+
+template <class T>
+void compareCovariance() {
+  Data<T> d(100, 100000);
+  for (const auto& [name, method] : methods)
     for (const int threads : {1, 4}) {
       services::threads = threads;
       bench::compare(
-          type + std::string(name) + ", " + std::to_string(threads) + " threads", p * n,
-          [&] { basic(d.task, SSEstimateCovariance, method, &services::parallel); }, peers);
+          type<T> + name + ", " + std::to_string(threads) + " threads", d.p * d.n,
+          [&] { basic<T>(d.task, SSEstimateCovariance, method, &services::parallel); }, covariancePeers(d));
     }
 }
 
@@ -92,12 +107,12 @@ void compareCovariance(const char* type, SSCompute* basic, auto theirCovariance)
 
 BENCH(StatsVariance) {
   for (const auto& [p, n] : {std::pair{1, 1000000}, {10, 100000}}) {
-    compareVariance<double>("double", _ebodSSBasic, p, n, gsl_stats_mean, gsl_stats_variance_m);
-    compareVariance<float>("float", _ebosSSBasic, p, n, gsl_stats_float_mean, gsl_stats_float_variance_m);
+    compareVariance<double>(p, n);
+    compareVariance<float>(p, n);
   }
 }
 
 BENCH(StatsCovariance) {
-  compareCovariance<double>("double", _ebodSSBasic, gsl_stats_covariance);
-  compareCovariance<float>("float", _ebosSSBasic, gsl_stats_float_covariance);
+  compareCovariance<double>();
+  compareCovariance<float>();
 }
