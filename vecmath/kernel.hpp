@@ -21,7 +21,8 @@ struct Kernel {
   static constexpr X87 x87 = X87::masks;
   static constexpr Sse sse = Sse::byMode;
   // Vectors computed side by side: most steps wait for the one before, and the other vectors' fill the gaps.
-  // Kernels that are faster with fewer, because they need the registers, say so.
+  // Kernels that are faster with fewer, because they need the registers, say so. One whose `eval` branches
+  // may bring an `evalAbreast`, which branches once for all of them and returns whether `special` is needed.
   static constexpr int abreast = 4;
 };
 
@@ -140,7 +141,10 @@ class Call {
         Vector v[K::abreast]{};
         unsigned flagged = 0;
         each(all, [&](int j) { v[j].take(from, i + j * lanes); });
-        each(all, [&](int j) { flagged |= signs(eval(kernel, v[j])); });
+        if constexpr (requires { K::evalAbreast(v); })
+          flagged = K::evalAbreast(v);
+        else
+          each(all, [&](int j) { flagged |= signs(eval(kernel, v[j])); });
         if (flagged != 0) [[unlikely]]
           return i;
         each(all, [&](int j) { v[j].put(to, i + j * lanes); });

@@ -3,6 +3,7 @@
 // Each has a quick path for ordinary arguments, which subtracts a multiple of pi in a few parts, and a
 // path for arguments beyond its reach, on turn.hpp. Only infinities and NaNs are special.
 #pragma once
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -37,6 +38,8 @@ Both<V> select(Integers<V> mask, const Both<V>& a, const Both<V>& b) {
 // A kernel K with two paths: `quick` serves arguments up to `reach` in magnitude, `large` all others.
 template <class K, class V, class Result = V>
 struct TwoPaths : Periodic {
+  static constexpr int abreast = 2;
+
   static Integers<V> eval(V x, V& y) requires std::is_same_v<Result, V> {
     Integers<V> open{};
     y = evaluate(x, open);
@@ -50,19 +53,67 @@ struct TwoPaths : Periodic {
     return open;
   }
 
+  // Large arguments mostly come together. Their path is one long chain of steps, so that those of several
+  // vectors side by side take little longer than one.
+  template <class Vector, int n>
+  static unsigned evalAbreast(Vector (&v)[n]) {
+    return [&]<int... j>(std::integer_sequence<int, j...>) {
+      if ((signs(within(v[j].x[0])) & ...) == everyLane) [[likely]] {
+        (put(K::quick(v[j].x[0]), v[j].y), ...);
+        return 0u;
+      }
+      const Results<n> r = beyondReach(Arguments<n>{v[j].x[0]...});
+      (put(r[j], v[j].y), ...);
+      return (signs(open(v[j].x[0])) | ...);
+    }
+    (std::make_integer_sequence<int, n>{});
+  }
+
  private:
   using T = typename Lanes<V>::Element;
-  // Only infinities and NaNs are left open. The first comparison raises the invalid flag for every NaN.
-  static Result evaluate(V x, Integers<V>& open) {
-    const Integers<V> within = abs(x) <= constant<K::reach>;
-    if (__builtin_expect(signs(within) == (1u << Lanes<V>::count) - 1, 1)) return K::quick(x);
-    open = ~(abs(x) <= constant<std::numeric_limits<T>::max()>);
-    return beyondReach(x, within);
+  template <int n>
+  using Arguments = std::array<V, n>;
+  template <int n>
+  using Results = std::array<Result, n>;
+  static constexpr unsigned everyLane = (1u << Lanes<V>::count) - 1;
+
+  // The comparison raises the invalid flag for every NaN.
+  static Integers<V> within(V x) { return abs(x) <= constant<K::reach>; }
+  // Infinities and NaNs
+  static Integers<V> open(V x) { return ~(abs(x) <= constant<std::numeric_limits<T>::max()>); }
+
+  static void put(V r, V (&y)[1]) { y[0] = r; }
+  static void put(const Both<V>& r, V (&y)[2]) {
+    y[0] = r.sine;
+    y[1] = r.cosine;
   }
-  // Never inlined: the registers belong to the quick path.
-  [[gnu::noinline, gnu::flatten]] static Result beyondReach(V x, Integers<V> within) {
-    const Result y = K::large(x);
-    return signs(within) == 0 ? y : select(within, K::quick(x), y);
+
+  static Result evaluate(V x, Integers<V>& special) {
+    if (signs(within(x)) == everyLane) [[likely]]
+      return K::quick(x);
+    special = open(x);
+    return beyondReach(Arguments<1>{x})[0];
+  }
+  // Doubles need the registers for their quick path, so that this one is a function of its own there.
+  template <std::size_t n>
+  static std::array<Result, n> beyondReach(std::array<V, n> x) {
+    if constexpr (std::is_same_v<T, double>)
+      return apart(x);
+    else
+      return byTurns(x);
+  }
+  template <std::size_t n>
+  [[gnu::noinline, gnu::flatten]] static std::array<Result, n> apart(std::array<V, n> x) {
+    return byTurns(x);
+  }
+  template <std::size_t n>
+  static std::array<Result, n> byTurns(std::array<V, n> x) {
+    return [&]<int... j>(std::integer_sequence<int, j...>) {
+      std::array<Result, n> y{K::large(x[j])...};
+      if ((signs(within(x[j])) | ...) != 0) ((y[j] = select(within(x[j]), K::quick(x[j]), y[j])), ...);
+      return y;
+    }
+    (std::make_integer_sequence<int, n>{});
   }
 };
 
