@@ -38,8 +38,6 @@ Both<V> select(Integers<V> mask, const Both<V>& a, const Both<V>& b) {
 // A kernel K with two paths: `quick` serves arguments up to `reach` in magnitude, `large` all others.
 template <class K, class V, class Result = V>
 struct TwoPaths : Periodic {
-  static constexpr int abreast = 2;
-
   static Integers<V> eval(V x, V& y) requires std::is_same_v<Result, V> {
     Integers<V> open{};
     y = evaluate(x, open);
