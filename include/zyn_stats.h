@@ -131,9 +131,9 @@ enum SSStatus {
   SSStatusNoTask = -4031,
   SSStatusNoObservations = -4032,
   SSStatusRankTooLow = -4033,
+  SSStatusNoStorage = -4044, /* also: sorting in place between different storages */
   SSStatusNoStreamParamCount = -4064,
   SSStatusBadStreamError = -4067, /* not above 0 and at most 1 */
-  SSStatusNoStorage = -4044, /* also: sorting in place between different storages */
   SSStatusIndicesInPlace = -4085,
   SSStatusNoEigenvalues = -5040,
   SSStatusNotPositive = -5041,

@@ -7,7 +7,7 @@
 
 inline constexpr int ssParamEnd = SSParamSortedObservationStorage + 1;
 
-// CallerIntegers of the caller, which have the width that the task was made for.
+// Integers of the caller, as wide as the task was made for.
 struct CallerIntegers {
   const void* values;
   bool wide;
