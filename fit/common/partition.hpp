@@ -1,5 +1,7 @@
 // The breakpoints of a task and the sites of a call, listed or evenly spaced.
 #pragma once
+#include <limits>
+
 #include "fit/task/task.hpp"
 
 template <class T>
@@ -38,7 +40,8 @@ class Sites {
     for (int i = 0; i < n; ++i) room[i] = (start + static_cast<T>(i)) * step_ + first_;
     return room;
   }
-  bool ascending() const { return even_ && step_ >= 0; }  // as far as is known
+  // As far as is known. An endless step gives sites that are no numbers.
+  bool ascending() const { return even_ && step_ >= 0 && step_ <= std::numeric_limits<T>::max(); }
 
  private:
   const T* given_;

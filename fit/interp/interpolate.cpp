@@ -53,6 +53,9 @@ class Interpolation {
         sites_(request.sites, request.count, request.search.siteHint & DFSitesUniform),
         search_(planSearch(request.task, request.search, method)) {
     if (search_.uniform()) search_.parameter = 1 / spline_.partition().step;
+    // Small requests of doubles never put a site that is no number behind the last cell.
+    if (search_.method == Method::peak && small_ && sizeof(T) == sizeof(double))
+      search_.parameter = std::min(search_.parameter, static_cast<T>(request.task.nx - 1));
     search_.useOrder(sites_.ascending());
   }
 

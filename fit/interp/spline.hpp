@@ -173,7 +173,10 @@ class Spline {
   // The breakpoint whose value a site takes; -1 when a look-up finds none.
   std::int64_t valueIndex(std::int64_t cell, T t) const {
     const std::int64_t nx = partition_.nx, left = std::max<std::int64_t>(cell - 1, 0);
-    if (kind_ == Kind::stepFromRight) return std::min(left + (t == partition_.last), nx - 1);
+    if (kind_ == Kind::stepFromRight) {
+      if (t != partition_.last) return left;
+      return grouped_ ? nx - 1 : std::min(left + 1, nx - 1);  // apart only where a given cell is another
+    }
     if (kind_ == Kind::stepFromLeft) {
       if (cell == 0 || left == nx - 1) return left;
       const T x = partition_[left];
@@ -187,7 +190,7 @@ class Spline {
     constexpr T tolerance = sizeof(T) == sizeof(double) ? 0x1p-40 : 0x1p-12;
     const T here = distance(left, t), next = distance(cell, t);
     const bool nextFits = cell < nx && next < tolerance;
-    return here <= tolerance && !(nextFits && next < here) ? left : nextFits ? cell : -1;
+    return !(here > tolerance) && !(nextFits && next < here) ? left : nextFits ? cell : -1;
   }
   T distance(std::int64_t k, T t) const {
     const T x = static_cast<T>(k) * partition_.step;

@@ -11,16 +11,23 @@ constexpr std::int64_t blockLength = 128;
 constexpr std::int64_t smallRequest = 32;  // fewer sites never leave the calling thread
 
 // The sites begin .. end - 1 as one run. The callback is asked for whole blocks, and then for the rest, be it
-// empty.
+// empty. What it wrote for a block on which it failed stays here.
 template <class T, class Cell>
 std::int32_t searchRun(const Search<T>& search, const Sites<T>& sites, std::int64_t begin, std::int64_t end,
                        Cell* cells) {
   T room[blockLength];
+  std::int64_t answers[blockLength];
   std::int32_t final[blockLength];
   for (std::int64_t bound = 0;; begin += blockLength) {
     const std::int64_t count = std::min(end - begin, blockLength);
     const T* const t = sites.at(begin, count, room);
-    const std::int32_t status = findCells(search, t, count, bound, cells + begin, final);
+    std::int32_t status = DFStatusOk;
+    if (search.callback) {
+      status = findCells(search, t, count, bound, answers, final);
+      if (status >= 0) std::copy_n(answers, count, cells + begin);
+    } else {
+      findCells(search, t, count, bound, cells + begin, final);
+    }
     if (status < 0 || count < blockLength) return status;
   }
 }

@@ -207,6 +207,42 @@ TEST(FitInterpolateCells, JustBelowTheRightEnd) {
   zyn_df_kernel_DeleteTask(&task);
 }
 
+// Sites whose cell is not what their place says: the value of which breakpoint they get.
+TEST(FitInterpolateCells, OfStepsAndLookUps) {
+  const double nan = std::numeric_limits<double>::quiet_NaN(), peakAtEnd[] = {0, DFDataHintPeak, 0, 0, 7};
+  const struct {
+    std::int64_t type;
+    bool uniform, callback;
+    std::int64_t n;
+    double t;
+    std::int32_t given;  // a cell, or 0
+    const double* dataHint;
+    int index;
+  } cases[] = {
+      {7, false, false, 2, nan, 0, peakAtEnd, 5},
+      {7, false, false, 32, nan, 0, peakAtEnd, 6},
+      {7, false, false, 2, 5, 2, nullptr, 2},
+      {7, false, true, 2, 5, 2, nullptr, 6},  // the right end belongs to the last breakpoint
+      {8, false, false, 2, nan, 2, nullptr, 2},
+      {6, true, false, 2, nan, 3, nullptr, 2},
+  };
+  for (const auto& c : cases) {
+    const ExactSpline<double> spline({"values", 0, c.type}, c.uniform, 1);
+    std::vector<double> results(c.n);
+    std::vector<std::int32_t> cells(c.n, c.given);
+    Own own = {1, 1};
+    Call<double> call = {.t = std::vector<double>(c.n, c.t),
+                         .type = c.given ? DFInterpGivenCells : 0,
+                         .dataHint = c.dataHint,
+                         .results = results.data(),
+                         .cells = cells.data(),
+                         .left = c.callback ? Own::call<double> : nullptr,
+                         .own = &own};
+    EXPECT_EQ(call(spline.task), 0);
+    EXPECT_EQ(results[0], spline.y[c.index]) << "type " << c.type << " at " << c.t << ", cell " << c.given;
+  }
+}
+
 // ---- Look-ups ----
 
 TYPED_TEST(FitInterpolate, LookUp) {

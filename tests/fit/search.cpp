@@ -297,21 +297,25 @@ TEST(FitSearchCallback, BlocksAndStatuses) {
       {200, {{}, {0, -3}}, -3, {128, 72}, 2, -1},
   };
   for (const std::int64_t hint : {DFPartitionNoHint, DFPartitionUniform})
-    for (auto c : cases) {
-      const double ends[] = {0, 3};
-      DFTask* task;
-      zyn_df_kernel_dNewTask1D(&task, 4, hint ? ends : x, hint, 0, nullptr, 0, 0);
-      std::vector<double> t(c.n, 1.5);
-      std::vector<std::int32_t> cells(c.n + 1, -1);
-      EXPECT_EQ(zyn_df_kernel_dDFSearch1D(task, 0, c.n, t.data(), 0, nullptr, cells.data(), answer,
-                                          &c.answers, &services::shuffled),
-                c.status);
-      EXPECT_EQ(c.answers.asked, c.asked);
-      EXPECT_EQ(cells[0], c.first);
-      EXPECT_EQ(cells[std::max<std::int64_t>(c.n - 1, 0)], c.last);
-      EXPECT_EQ(cells[c.n], -1);
-      zyn_df_kernel_DeleteTask(&task);
-    }
+    for (const bool wide : {false, true})
+      for (auto c : cases) {
+        const double ends[] = {0, 3};
+        DFTask* task;
+        zyn_df_kernel_dNewTask1D(&task, 4, hint ? ends : x, hint, 0, nullptr, 0, wide);
+        std::vector<double> t(c.n, 1.5);
+        std::vector<std::int64_t> cells(c.n + 1, -1);
+        std::vector<std::int32_t> narrow(c.n + 1, -1);
+        EXPECT_EQ(zyn_df_kernel_dDFSearch1D(task, 0, c.n, t.data(), 0, nullptr,
+                                            wide ? (void*)cells.data() : narrow.data(), answer, &c.answers,
+                                            &services::shuffled),
+                  c.status);
+        if (!wide) cells.assign(narrow.begin(), narrow.end());
+        EXPECT_EQ(c.answers.asked, c.asked);
+        EXPECT_EQ(cells[0], c.first);
+        EXPECT_EQ(cells[std::max<std::int64_t>(c.n - 1, 0)], c.last);
+        EXPECT_EQ(cells[c.n], -1);
+        zyn_df_kernel_DeleteTask(&task);
+      }
 }
 
 // ---- The single methods ----
