@@ -54,7 +54,7 @@ class Integration {
         functions_(functionCount(task_)),
         byFunction_(request.resultHint == DFResultsByFunction || request.resultHint == DFStoragePerFunction),
         fewestForThreads_(std::max(fewestForThreads(leftMethod), fewestForThreads(rightMethod))),
-        pieces_(task_),
+        pieces_(task_, request.hasCallbacks()),
         left_(request.leftLimits, request.leftSearch, leftMethod, *this, &leftMark_),
         right_(request.rightLimits, request.rightSearch, rightMethod, *this, &rightMark_) {}
 
@@ -100,6 +100,7 @@ class Integration {
   // When the left limits gather around one breakpoint and the right ones around another, the sums between the
   // two serve all pairs.
   bool preparePeaks() {
+    if constexpr (!Pieces::takesPeaks) return true;
     const T *left = request_.leftSearch.dataHint, *right = request_.rightSearch.dataHint;
     const std::int64_t nx = task_.nx;
     if (nx < 6 || request_.hasCallbacks() || !left || !right || left[1] != T(DFDataHintPeak) ||
@@ -110,12 +111,9 @@ class Integration {
     const std::int64_t begin = low > 1 ? static_cast<std::int64_t>(low) : 2;
     const std::int64_t end = static_cast<std::int64_t>(high) - 1;
     if (end < begin + 3 || end > nx - 3) return true;
-    peaks_ = Buffer<PeakSums>(functions_);
-    for (std::int64_t j = 0; peaks_ && j < functions_; ++j) {
-      const Pieces f = pieces_.of(task_, j);
-      const double inner = wholePieces(f, begin, end);
-      peaks_[j] = {begin, end, inner, f.whole(begin - 1) + inner + f.whole(end)};
-    }
+    peaks_ = Buffer<PeakSums<T>>(functions_);
+    for (std::int64_t j = 0; peaks_ && j < functions_; ++j)
+      peaks_[j] = sumBetweenPeaks<Pieces, T>(pieces_.of(task_, j), begin, end);
     return static_cast<bool>(peaks_);
   }
 
@@ -156,7 +154,9 @@ class Integration {
     for (std::int64_t j = 0; j < functions_; ++j) {
       const Pieces f = pieces_.of(task_, j);
       const auto upwards = [&](const Limit<T>& lower, const Limit<T>& upper) {
-        return peaks_ ? integral(f, lower, upper, peaks_[j]) : integral(f, lower, upper);
+        if constexpr (Pieces::takesPeaks)
+          if (peaks_) return integral(f, lower, upper, peaks_[j]);
+        return integral(f, lower, upper);
       };
       for (std::int64_t i = 0; i < n; ++i)
         result(begin + i, j) =
@@ -194,9 +194,12 @@ class Integration {
       status = addPart(request_.left, lower, {std::min(upper.t, first), 0, lower.piece}, own, sums, status);
     if (status >= 0 && upper.cell >= nx)
       status = addPart(request_.right, {std::max(lower.t, last), nx, upper.piece}, upper, own, sums, status);
-    if (status >= 0 && lower.cell < nx && upper.cell > 0)
+    if (status >= 0 && lower.cell < nx && upper.cell > 0) {
+      const T end = std::min(upper.t, last);
+      const std::int64_t endPiece = upper.cell < nx ? upper.piece : pieces_.piece(nx - 1, end);
       status = addPart(request_.inside, {std::max(lower.t, first), lower.cell, lower.piece},
-                       {std::min(upper.t, last), upper.cell, upper.piece}, own, sums, status);
+                       {end, upper.cell, endPiece}, own, sums, status);
+    }
     return status;
   }
 
@@ -209,7 +212,8 @@ class Integration {
                                    integrator.parameters, nullptr);
       for (std::int64_t j = 0; status >= 0 && j < functions_; ++j) sums[j] += own[j];
     } else {
-      for (std::int64_t j = 0; j < functions_; ++j) sums[j] += integral(pieces_.of(task_, j), lower, upper);
+      for (std::int64_t j = 0; j < functions_; ++j)
+        sums[j] = integral(pieces_.of(task_, j), lower, upper, sums[j]);
     }
     return status;
   }
@@ -222,7 +226,7 @@ class Integration {
   Pieces pieces_;
   std::int32_t leftMark_ = 0, rightMark_ = 1;  // which limits a caller's search is asked for
   Side left_, right_;
-  Buffer<PeakSums> peaks_;
+  Buffer<PeakSums<T>> peaks_;
 };
 
 template <class T>

@@ -1,12 +1,14 @@
 // Integrals of the pieces of one function. Every kind of spline offers
 //
-//   piece(cell, t)   the piece in which a limit lies
-//   same(p, a, b)    from a to b, both in piece p
-//   head(p, a)       from a to the right end of piece p
-//   tail(p, b)       from the left end of piece p to b
-//   whole(p)         over all of piece p
+//   piece(cell, t)           the piece in which a limit lies
+//   same(p, a, b)            from a to b, both in piece p
+//   head(p, a)               from a to the right end of piece p
+//   addWhole(sum, p, count)  the sum and all of the pieces p, p + 1, ...
+//   addTail(sum, p, b)       the sum and the part of piece p from its left end to b
 //
-// and integral() builds everything else from them.
+// and integral() builds everything else from them. The order of the operations is fixed, so that results
+// stay the same to the last bit: it is not for tidying up. It depends on the type and on whether the caller
+// has functions of its own that take parts of the integrals (`byParts`).
 #pragma once
 #include <cmath>
 
@@ -16,9 +18,9 @@
 
 // c0 + c1 u + c2 u^2 over u = a .. b, in a form that loses nothing when a and b are close.
 template <class T>
-T quadraticBetween(const T* c, T a, T b, T length) {
+T quadraticBetween(const T* c, T a, T b) {
   const T sum = a + b;
-  return length * (c[0] + c[1] * T(0.5) * sum + c[2] * T(1.0 / 3) * (sum * sum - a * b));
+  return (b - a) * (c[0] + c[1] * T(0.5) * sum + c[2] * T(1.0 / 3) * (sum * sum - a * b));
 }
 
 // Polynomials between neighbouring breakpoints; `terms` coefficients each, or as many as the task's order
@@ -26,10 +28,17 @@ T quadraticBetween(const T* c, T a, T b, T length) {
 template <class T, int terms>
 class Polynomials {
  public:
-  explicit Polynomials(const DFTask& task) : x_(task), order_(terms ? terms : task.order) {
-    if (!x_.uniform) return;
-    T power = 1;
-    for (int e = 0; e < terms; ++e) wholePowers_[e] = (power *= x_.step) * share(e);
+  static constexpr bool takesPeaks = true;
+
+  Polynomials(const DFTask& task, bool byParts)
+      : x_(task),
+        order_(terms ? terms : task.order),
+        byParts_(byParts),
+        fromBreakpoints_(terms == 0 || (isFloat && terms != 3 && byParts)),
+        fromPowers_(x_.uniform && terms > 0 && (!byParts || (!isFloat && terms == 3))) {
+    const T h = x_.step, square = h * h;
+    powers_[0] = h, powers_[1] = square * T(0.5), powers_[2] = h * square * T(1.0 / 3),
+    powers_[3] = square * square * T(0.25);
   }
   Polynomials of(const DFTask& task, std::int64_t j) const {
     Polynomials function = *this;
@@ -42,21 +51,61 @@ class Polynomials {
   T same(std::int64_t p, T a, T b) const { return between(p, offset(p, a), offset(p, b)); }
   T head(std::int64_t p, T a) const { return between(p, offset(p, a), width(p)); }
   T tail(std::int64_t p, T b) const { return upTo(p, offset(p, b)); }
-  T whole(std::int64_t p) const {
-    if (terms == 0 || !x_.uniform) return upTo(p, width(p));
-    const T* const c = coefficients_ + p * terms;
-    T sum = 0;
-    for (int e = terms - 1; e >= 0; --e) sum += c[e] * wholePowers_[e];
+  T addTail(T sum, std::int64_t p, T b) const {
+    return isFloat && terms == 3 && byParts_ ? addQuadratic(sum, p, offset(p, b)) : sum + tail(p, b);
+  }
+  // Takes the head of piece p away.
+  T cutHead(T sum, std::int64_t p, T a) const {
+    const bool apart = terms == 0 || (isFloat && terms != 3);
+    return apart ? (sum - upTo(p, width(p))) + tail(p, a) : sum - head(p, a);
+  }
+
+  // The pieces p, p + step, ... Long runs of the common kinds go into four sums, which the processor forms
+  // abreast.
+  T addWhole(T sum, std::int64_t p, std::int64_t count, int step = 1) const {
+    if (terms > 0 && count >= 8) {
+      T sums[4] = {sum};
+      for (; count >= 4; count -= 4)
+        for (int k = 0; k < 4; ++k, p += step) sums[k] = addWhole(sums[k], p);
+      sum = (sums[0] + sums[1]) + (sums[2] + sums[3]);
+    }
+    for (; count > 0; --count, p += step) sum = addWhole(sum, p);
     return sum;
   }
 
  private:
+  static constexpr bool isFloat = sizeof(T) == sizeof(float);
   static T share(int e) { return e == 0 ? 1 : e == 1 ? T(0.5) : e == 2 ? T(1.0 / 3) : T(0.25); }
-  T width(std::int64_t p) const { return x_.uniform ? x_.step : x_.x[p + 1] - x_.x[p]; }
+
+  T addWhole(T sum, std::int64_t p) const {
+    const T* const c = coefficients_ + p * order_;
+    if (fromPowers_) {
+      if (isFloat && terms == 4)
+        return sum + ((c[0] * powers_[0] + c[1] * powers_[1]) + (c[2] * powers_[2] + c[3] * powers_[3]));
+      T whole = 0;
+      for (int e = terms - 1; e >= 0; --e) whole += c[e] * powers_[e];
+      return sum + whole;
+    }
+    const T w = x_.uniform ? x_.step : x_.x[p + 1] - x_.x[p];
+    return isFloat && terms == 3 ? addQuadratic(sum, p, w) : sum + upTo(p, w);
+  }
+  // Whole quadratics of floats are added in double.
+  T addQuadratic(T sum, std::int64_t p, T w) const {
+    const T* const c = coefficients_ + 3 * p;
+    const T line = c[1] * T(0.5) * w + c[0];
+    const double curve = static_cast<double>(c[2] * T(1.0 / 3)) * (w * w);
+    return static_cast<T>(sum + w * (line + curve));
+  }
+
+  T width(std::int64_t p) const {
+    if (!x_.uniform) return x_.x[p + 1] - x_.x[p];
+    if (!fromBreakpoints_) return x_.step;
+    return ((static_cast<T>(p + 1) * x_.step - static_cast<T>(p) * x_.step) + x_.first) - x_.first;
+  }
   T offset(std::int64_t p, T t) const {
     if (!x_.uniform) return t - x_.x[p];
     const T left = static_cast<T>(p) * x_.step;
-    return terms == 0 ? (t - left) - x_.first : (t - x_.first) - left;
+    return fromBreakpoints_ ? (t - left) - x_.first : (t - x_.first) - left;
   }
   // From the left end of the piece.
   T upTo(std::int64_t p, T u) const {
@@ -67,21 +116,24 @@ class Polynomials {
     return sum;
   }
   T between(std::int64_t p, T a, T b) const {
-    if constexpr (terms == 3) return quadraticBetween(coefficients_ + 3 * p, a, b, b - a);
+    if constexpr (terms == 3) return quadraticBetween(coefficients_ + 3 * p, a, b);
     return upTo(p, b) - upTo(p, a);
   }
 
   Partition<T> x_;
   std::int64_t order_;
   const T* coefficients_ = nullptr;
-  T wholePowers_[terms ? terms : 1] = {};  // step^(e+1) / (e+1)
+  bool byParts_, fromBreakpoints_, fromPowers_;
+  T powers_[4];  // step^(e+1) / (e+1)
 };
 
 // Quadratics around the breakpoints, each from one knot to the next.
 template <class T>
 class KnotPieces {
  public:
-  explicit KnotPieces(const DFTask& task) : x_(task), knots_(task) {}
+  static constexpr bool takesPeaks = false;
+
+  KnotPieces(const DFTask& task, bool) : x_(task), knots_(task) {}
   KnotPieces of(const DFTask& task, std::int64_t j) const {
     KnotPieces function = *this;
     function.coefficients_ = static_cast<const T*>(task.coeffs[j]);
@@ -94,12 +146,14 @@ class KnotPieces {
   }
 
   T same(std::int64_t p, T a, T b) const {
-    const T from = offset(p, a), to = offset(p, b);
-    return quadraticBetween(coefficients_ + 3 * p, from, to, to - from);
+    return quadraticBetween(coefficients_ + 3 * p, offset(p, a), offset(p, b));
   }
   T head(std::int64_t p, T a) const { return same(p, a, knots_[p + 1]); }
-  T tail(std::int64_t p, T b) const { return same(p, knots_[p], b); }
-  T whole(std::int64_t p) const { return same(p, knots_[p], knots_[p + 1]); }
+  T addTail(T sum, std::int64_t p, T b) const { return sum + same(p, knots_[p], b); }
+  T addWhole(T sum, std::int64_t p, std::int64_t count) const {
+    for (; count > 0; --count, ++p) sum += same(p, knots_[p], knots_[p + 1]);
+    return sum;
+  }
 
  private:
   T offset(std::int64_t p, T t) const {
@@ -115,7 +169,14 @@ class KnotPieces {
 template <class T>
 class Steps {
  public:
-  explicit Steps(const DFTask& task) : x_(task), shift_(task.type == 8) {}
+  static constexpr bool takesPeaks = false;
+
+  Steps(const DFTask& task, bool byParts)
+      : x_(task),
+        shift_(task.type == 8),
+        byParts_(byParts),
+        fromOrigin_(x_.uniform && !byParts),
+        inPairs_(fromOrigin_ && sizeof(T) == sizeof(double) && task.y_hint != DFStorageColumns) {}
   Steps of(const DFTask& task, std::int64_t j) const {
     Steps function = *this;
     function.values_ = series<T>(task, j);
@@ -128,20 +189,37 @@ class Steps {
     return t == x_[cell - 1] && t != x_[x_.nx - 1] ? cell - 1 : cell;
   }
 
-  T same(std::int64_t p, T a, T b) const { return values_[p] * (b - a); }
-  T head(std::int64_t p, T a) const { return values_[p] * toBreakpoint(p + 1 - shift_, a); }
-  T tail(std::int64_t p, T b) const { return values_[p] * -toBreakpoint(p - shift_, b); }
-  double whole(std::int64_t p) const {
-    const T length = x_.uniform ? x_.step : x_.x[p + 1 - shift_] - x_.x[p - shift_];
-    return static_cast<double>(values_[p]) * length;
+  T same(std::int64_t p, T a, T b) const {
+    const bool direct = fromOrigin_ || (byParts_ && shift_);
+    return values_[p] * (direct ? b - a : (b - x_[p]) - (a - x_[p]));
+  }
+  T head(std::int64_t p, T a) const {
+    if (fromOrigin_) return values_[p] * (static_cast<T>(p + 1 - shift_) * x_.step + (x_.first - a));
+    return values_[p] * (shift_ ? x_[p] - a : width(p) - (a - x_[p]));
+  }
+  T addTail(T sum, std::int64_t p, T b) const {
+    const std::int64_t left = p - shift_;
+    if (byParts_) return add(sum, p, b - x_[left]);
+    return sum + values_[p] * (fromOrigin_ ? (b - x_.first) - static_cast<T>(left) * x_.step : b - x_[left]);
+  }
+  T addWhole(T sum, std::int64_t p, std::int64_t count) const {
+    for (; inPairs_ && count >= 2; count -= 2, p += 2) sum += (values_[p] + values_[p + 1]) * x_.step;
+    for (; count > 0; --count, ++p) sum = add(sum, p, width(p));
+    return sum;
   }
 
  private:
-  T toBreakpoint(std::int64_t k, T t) const {
-    return x_.uniform ? static_cast<T>(k) * x_.step + (x_.first - t) : x_.x[k] - t;
+  // In double also for floats.
+  T add(T sum, std::int64_t p, T length) const {
+    return static_cast<T>(sum + static_cast<double>(values_[p]) * length);
   }
+  T width(std::int64_t p) const { return x_.uniform ? x_.step : x_.x[p + 1 - shift_] - x_.x[p - shift_]; }
+
   Partition<T> x_;
   std::int64_t shift_;
+  bool byParts_;
+  bool fromOrigin_;  // lengths come from distances to the left end
+  bool inPairs_;
   Series<T> values_ = {};
 };
 
@@ -151,54 +229,46 @@ struct Limit {
   std::int64_t cell, piece;
 };
 
-// Whole pieces from `begin` to before `end`: in four sums that the processor forms abreast, and in double
-// also for floats, since there may be many.
-template <class Pieces>
-double wholePieces(const Pieces& pieces, std::int64_t begin, std::int64_t end) {
-  double sums[4] = {};
-  std::int64_t p = begin;
-  for (; p + 4 <= end; p += 4)
-    for (int k = 0; k < 4; ++k) sums[k] += pieces.whole(p + k);
-  double sum = (sums[0] + sums[1]) + (sums[2] + sums[3]);
-  for (; p < end; ++p) sum += pieces.whole(p);
-  return sum;
-}
-
-// From the lower limit to the upper one. On a uniform partition rounding may put the lower one into the
-// higher piece when both are close to a breakpoint.
+// From the lower limit to the upper one, added to `sum`. On a uniform partition rounding may put the lower
+// one into the higher piece when both are close to a breakpoint.
 template <class Pieces, class T>
-T integral(const Pieces& pieces, const Limit<T>& lower, const Limit<T>& upper) {
-  if (lower.piece >= upper.piece) return pieces.same(upper.piece, lower.t, upper.t);
-  const double inner = wholePieces(pieces, lower.piece + 1, upper.piece);
-  return static_cast<T>(pieces.head(lower.piece, lower.t) + inner + pieces.tail(upper.piece, upper.t));
+T integral(const Pieces& f, const Limit<T>& lower, const Limit<T>& upper, T sum = 0) {
+  if (lower.piece >= upper.piece) return f.same(upper.piece, lower.t, upper.t) + sum;
+  sum = f.addWhole(f.head(lower.piece, lower.t) + sum, lower.piece + 1, upper.piece - lower.piece - 1);
+  return f.addTail(sum, upper.piece, upper.t);
 }
 
-// Sums between two peaks around which the limits gather, so that only the rest is left to add: over the
-// pieces from `begin` to before `end`, and over one more on each side.
+// Integrals between two peaks around which the limits gather, so that only the rest is left to add: over
+// the pieces from `begin` to before `end`, and over one more on each side.
+template <class T>
 struct PeakSums {
   std::int64_t begin = 0, end = 0;
-  double inner = 0, outer = 0;
+  T inner = 0, outer = 0;
 };
 
 template <class Pieces, class T>
-T integral(const Pieces& pieces, const Limit<T>& lower, const Limit<T>& upper, const PeakSums& peaks) {
+PeakSums<T> sumBetweenPeaks(const Pieces& f, std::int64_t begin, std::int64_t end) {
+  const auto between = [&](std::int64_t from, std::int64_t to) {
+    const Partition<T>& x = f.partition();
+    return integral<Pieces, T>(f, {x[from], from + 1, from}, {x[to], to + 1, to});
+  };
+  const T inner = between(begin, end);
+  return {begin, end, inner, (between(begin - 1, begin) + between(end, end + 1)) + inner};
+}
+
+template <class Pieces, class T>
+T integral(const Pieces& f, const Limit<T>& lower, const Limit<T>& upper, const PeakSums<T>& peaks) {
   const std::int64_t low = lower.piece, high = upper.piece, begin = peaks.begin, end = peaks.end;
   const bool around = low < begin && high >= end;
   const bool near = std::abs(low - begin) + std::abs(high - end) <= end - begin;
-  if (low >= high || !(around || near)) return integral(pieces, lower, upper);
-  double sum;
+  if (low >= high || !(around || near)) return integral(f, lower, upper);
   if (low < begin - 1 && high > end) {
-    sum = peaks.outer + wholePieces(pieces, low + 1, begin - 1) + wholePieces(pieces, end + 1, high);
-    return static_cast<T>(sum + pieces.head(low, lower.t) + pieces.tail(high, upper.t));
+    const T sum = f.addWhole(f.head(low, lower.t), low + 1, begin - low - 2) + peaks.outer;
+    return f.addTail(f.addWhole(sum, end + 1, high - end - 1), high, upper.t);
   }
-  sum = peaks.inner;
-  if (low < begin)
-    sum += pieces.head(low, lower.t) + wholePieces(pieces, low + 1, begin);
-  else
-    sum -= pieces.tail(low, lower.t) + wholePieces(pieces, begin, low);
-  if (high >= end)
-    sum += wholePieces(pieces, end, high) + pieces.tail(high, upper.t);
-  else
-    sum -= wholePieces(pieces, high + 1, end) + pieces.head(high, upper.t);
-  return static_cast<T>(sum);
+  T sum = low < begin ? f.addWhole(f.head(low, lower.t), low + 1, begin - low - 1)
+                      : -f.addWhole(f.tail(low, lower.t), low - 1, low - begin, -1);
+  sum += peaks.inner;
+  if (high >= end) return f.addTail(f.addWhole(sum, end, high - end), high, upper.t);
+  return f.cutHead(sum - f.addWhole(0, end - 1, end - 1 - high, -1), high, upper.t);
 }

@@ -125,6 +125,40 @@ TEST(FitIntegrateSteps, LimitsARoundingApart) {
   }
 }
 
+// Beyond the last breakpoint a caller's function may know better than its value.
+TEST(FitIntegrateSteps, LastValueIsForTheRightOnly) {
+  const double x[] = {0, 1, 3}, y[] = {5, 7, std::numeric_limits<double>::infinity()};
+  std::int64_t functions = 1;
+  double result;
+  DFTask* task;
+  zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 1, y, 0, 0);
+  zyn_df_kernel_dEditPPSpline1D(task, 0, 7, 0, nullptr, 0, nullptr, nullptr, 0);
+  Call<double> call = {.from = {0}, .to = {4}, .results = &result, .right = integrateOwn, .own = &functions};
+  EXPECT_EQ(call(task), 0);
+  EXPECT_EQ(result, 5 + 2 * 7 + ownIntegral(0, 3, 3.0, 3, 4.0));
+  zyn_df_kernel_DeleteTask(&task);
+}
+
+// Results are the same to the last bit wherever they are computed. So the rarer kinds add piece after piece
+// in the type of the task: here 1 is lost beside a large value, which the next one takes away again.
+TYPED_TEST(FitIntegrate, AddsPiecesInOrder) {
+  using T = TypeParam;
+  const T large = sizeof(T) == sizeof(double) ? 0x1p60 : 0x1p30;
+  const std::vector<T> x = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9}, pieces = {0, large, 1, -large, 1, 1, 1, 1, 1, 0};
+  for (const ExactKind& kind : exactKinds) {
+    if (kind.order >= 2 && kind.order <= 4 && !kind.centred()) continue;
+    std::vector<T> c(10 * std::max<std::int64_t>(kind.order, 1));
+    for (int p = 0; p < 10; ++p) c[p * kind.order] = pieces[p];
+    DFTask* task;
+    FitCalls<T>::newTask(&task, 10, x.data(), 0, 1, pieces.data(), 0, 0);
+    FitCalls<T>::editSpline(task, kind.order, kind.type, 0, nullptr, 0, nullptr, c.data(), 0);
+    T result;
+    EXPECT_EQ((Call<T>{.from = {0}, .to = {9}, .results = &result})(task), 0);
+    EXPECT_EQ(result, 5) << kind.name;
+    zyn_df_kernel_DeleteTask(&task);
+  }
+}
+
 // ---- Peaks ----
 
 TYPED_TEST(FitIntegrate, AroundTwoPeaks) {
