@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <immintrin.h>
 
 #include <cerrno>
 #include <cmath>
@@ -89,6 +90,21 @@ TEST(Threads, EveryTaskOnceAndAllDoneOnReturn) {
   std::thread other(call);
   call();
   other.join();
+}
+
+// So that a result does not depend on who computes it.
+TEST(Threads, HelpersRoundAsTheCallerDoes) {
+  const auto loop =
+      reinterpret_cast<ThreaderFor*>(core::zyn_serv_load_thread_fun("zyn_ebo_serv_threader_for"));
+  const unsigned before = _mm_getcsr(), towardZeroAndFlushing = 0x1F80 | 0x6000 | 0x8040;
+  std::atomic<int> differences = 0;
+  _mm_setcsr(towardZeroAndFlushing);
+  loop(200, 0, &differences, [](std::int32_t, std::int32_t, std::int32_t, void* count) {
+    if ((_mm_getcsr() & ~0x3Fu) != towardZeroAndFlushing) ++*static_cast<std::atomic<int>*>(count);
+    std::this_thread::sleep_for(std::chrono::microseconds(20));  // leaves some tasks to the helpers
+  });
+  _mm_setcsr(before);
+  EXPECT_EQ(differences, 0);
 }
 
 }  // namespace

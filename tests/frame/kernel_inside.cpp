@@ -194,22 +194,26 @@ TEST(Frame, ReportsAndReadsBack) {
 
 // In place, where nothing may be computed twice.
 TEST(Frame, SpecialElementsFurtherAndFurtherApart) {
+  constexpr int n = 1003;
   static std::vector<int> reported;
   _arqSetErrorCallBack([](VectorMathErrorContext* context) {
     reported.push_back(context->index);
     return 0;
   });
-  std::vector<float> x(1003);
-  std::vector<int> special;
-  for (int i = 0; i < 1003; ++i) x[i] = i + 1.0f;
-  for (int i = 3, gap = 1; i < 1003; i += gap++) {
-    x[i] = -x[i];
-    special.push_back(i);
+  for (const int increment : {1, 2}) {
+    reported.clear();
+    std::vector<float> x(n * increment);
+    for (int i = 0; i < n; ++i) x[i * increment] = i + 1.0f;
+    std::vector<int> special;
+    for (int i = 3, gap = 1; i < n; i += gap++) {
+      x[i * increment] *= -1;
+      special.push_back(i);
+    }
+    _arqsTrialHalveI(n, x.data(), increment, x.data(), increment);
+    EXPECT_EQ(reported, special);
+    for (int i = 0; i < n; ++i) ASSERT_EQ(std::abs(x[i * increment]), (i + 1) * 0.5f);
   }
-  _arqsTrialHalve(1003, x.data(), x.data());
   _arqClearErrorCallBack();
-  EXPECT_EQ(reported, special);
-  for (int i = 0; i < 1003; ++i) ASSERT_EQ(std::abs(x[i]), (i + 1) * 0.5f);
 }
 
 // Places beyond 2^31 elements, in address space that is hardly touched.

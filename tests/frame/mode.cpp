@@ -1,5 +1,6 @@
 // Modes, error status, callbacks and reports, as an application sees them.
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <atomic>
 #include <cerrno>
@@ -89,6 +90,19 @@ TEST(Mode, StatusCallbackAndPointerBelongToTheThread) {
     EXPECT_EQ(_arqSetInterfInputVectorPointer(&callback), &callback);
   });
   EXPECT_EQ(dll_cpu_version(), 5);
+}
+
+// Other libraries clean up after this one has let go of the thread.
+TEST(Mode, IsMadeAnewForAThreadThatComputesAsItEnds) {
+  static unsigned mode;
+  pthread_key_t key;
+  ASSERT_EQ(pthread_key_create(&key, [](void*) { mode = _arqGetMode(); }), 0);
+  onNewThread([&] {
+    _arqSetMode(3);
+    pthread_setspecific(key, &mode);
+  });
+  pthread_key_delete(key);
+  EXPECT_EQ(mode, standardMode);
 }
 
 // One call with an element that overflows, the second of three.
@@ -216,9 +230,10 @@ TEST(EndDeathTest, ThreadsMayComputeWhileTheProcessEnds) {
 TEST(ReportDeathTest, TrapsWhereAsked) {
   const auto overflowIn = [](unsigned mode) {
     std::signal(SIGFPE, SIG_DFL);  // sanitizers catch it otherwise
-    _arqSetMode(mode);
-    const float x = 1000;
+    const float negative = -1, x = 1000;
     float y;
+    _arqsLn(1, &negative, &y);  // leaves another flag, which is not to trap later
+    _arqSetMode(mode);
     _arqsExp(1, &x, &y);
   };
   EXPECT_EXIT(overflowIn(0x4000800), testing::KilledBySignal(SIGFPE), "");
