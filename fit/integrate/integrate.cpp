@@ -230,7 +230,7 @@ class Integration {
 };
 
 template <class T>
-std::int32_t integrate(Request<T> request) {
+std::int32_t integrate(Request<T>&& request) {
   const DFTask& task = request.task;
   Kind kind;
   Method left, right;

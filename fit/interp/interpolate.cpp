@@ -210,7 +210,7 @@ class Interpolation {
 };
 
 template <class T>
-std::int32_t interpolate(Request<T> request) {
+std::int32_t interpolate(Request<T>&& request) {
   const DFTask& task = request.task;
   const bool callersAlone = request.left.function && request.right.function && request.inside.function;
   Kind kind;

@@ -24,7 +24,10 @@ std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method meth
     Search<T> search = planSearch(request.task, request.search, method);
     if (partition.uniform) search.parameter = 1 / partition.step;
     std::int64_t bound = 0;
-    findCells(search, &t, 1, bound, &cell, nullptr);
+    if (method == Method::hybrid)  // straight there: a fifth of the time of the whole call
+      cells::Hybrid<T>(search).template find<1>(&t, &cell);
+    else
+      findCells(search, &t, 1, bound, &cell, nullptr);
   }
   const std::int64_t piece = std::clamp<std::int64_t>(cell, 1, partition.nx - 1) - 1;
 

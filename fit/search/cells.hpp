@@ -165,9 +165,7 @@ class Hybrid {
         last_(x_[nx_ - 1]),
         scale_(search.parameter),
         count_(bucketCount(nx_)),
-        ofNaN_(search.cellOfNaN) {
-    if (ofNaN_ < 0) ofNaN_ = cellOfNaN();
-  }
+        ofNaN_(search.cellOfNaN) {}
 
   template <int abreast, class Cell>
   void find(const T* t, Cell* cells) const {
@@ -186,13 +184,16 @@ class Hybrid {
     for (int i = 0; i < abreast; ++i) {
       std::int64_t cell = t[i] < first_ ? 0 : at[i] + 1;
       cell = t[i] >= last_ ? nx_ - (t[i] == last_) : cell;
-      cells[i] = static_cast<Cell>(t[i] != t[i] ? ofNaN_ : cell);
+      if (t[i] != t[i]) [[unlikely]]
+        cell = cellOfNaN();
+      cells[i] = static_cast<Cell>(cell);
     }
   }
 
  private:
   // Where halving ends that takes each breakpoint for one not above the site, and stops at some distance.
-  std::int64_t cellOfNaN() const {
+  [[gnu::noinline]] std::int64_t cellOfNaN() const {
+    if (ofNaN_ >= 0) return ofNaN_;
     constexpr std::int64_t near = sizeof(T) == sizeof(double) ? 20 : 40;
     std::int64_t lower = 0, upper = buckets_ ? buckets_[0].upper : nx_ - 1;
     while (upper - lower > near) lower = (lower + upper) / 2;

@@ -68,7 +68,7 @@ Split splitSites(Method method, std::int64_t n, std::int64_t nx, std::int64_t th
 }
 
 template <class T, class Cell>
-std::int32_t searchAll(Search<T> search, const Sites<T>& sites, std::int64_t n, Cell* cells,
+std::int32_t searchAll(Search<T>& search, const Sites<T>& sites, std::int64_t n, Cell* cells,
                        const zyn_threading* services) {
   const Split split =
       n < smallRequest ? Split{} : splitSites<T>(search.method, n, search.nx, threadCount(services));
