@@ -89,6 +89,7 @@ class Call {
   }
 
  private:
+  // Numbers of elements are `long` from here on: the step beyond the last of 2^31 - 1 elements counts too.
   using Sources = std::array<const In*, A>;  // arrays that a call passes in registers
   using Targets = std::array<Out*, R>;
 
@@ -97,17 +98,17 @@ class Call {
     typename S::Argument x[A];
     typename S::Result y[R];
 
-    void take(const Sources& from, int i) {
+    void take(const Sources& from, long i) {
       for (int k = 0; k < A; ++k) load(from[k] + i, x[k]);
     }
-    void put(const Targets& to, int i) const {
+    void put(const Targets& to, long i) const {
       for (int k = 0; k < R; ++k) store(to[k] + i, y[k]);
     }
-    void take(const Sources& from, int i, int count) {
+    void take(const Sources& from, long i, long count) {
       if (count - i >= lanes) return take(from, i);
       for (int k = 0; k < A; ++k) fetch({from[k]}, i, count, x[k]);
     }
-    void put(const Targets& to, int i, int count) const {
+    void put(const Targets& to, long i, long count) const {
       if (count - i >= lanes) return put(to, i);
       for (int k = 0; k < R; ++k) {
         Out rest[lanes];
@@ -120,8 +121,8 @@ class Call {
   };
 
   // Contiguous elements, the first of which is number `first` of the call.
-  [[gnu::always_inline]] void compute(Sources from, Targets to, int first, int count) const {
-    const int done = evaluate(kernel, from, to, 0, count);
+  [[gnu::always_inline]] void compute(Sources from, Targets to, long first, long count) const {
+    const long done = evaluate(kernel, from, to, 0, count);
     if constexpr (!std::is_same_v<decltype(eval(kernel, std::declval<Vector&>())), NoLanes>)
       if (done < count) [[unlikely]]
         evaluateWithCare(from, to, first, done, count);
@@ -133,7 +134,8 @@ class Call {
   //
   // This function is never inlined, or arithmetic would move across the change of the control registers; what
   // `eval` calls is always inlined, or every vector would pass through memory.
-  [[gnu::noinline, gnu::flatten]] static int evaluate(K kernel, Sources from, Targets to, int i, int count) {
+  [[gnu::noinline, gnu::flatten]] static long evaluate(K kernel, Sources from, Targets to, long i,
+                                                       long count) {
     if constexpr (K::abreast > 1) {
       const auto each = []<int... j>(std::integer_sequence<int, j...>, auto f) { (f(j), ...); };
       constexpr std::make_integer_sequence<int, K::abreast> all;
@@ -161,8 +163,8 @@ class Call {
   }
 
   // The same vector by vector, lanes for `special` included, until there have been none for a while.
-  [[gnu::noinline, gnu::flatten]] void evaluateWithCare(Sources from, Targets to, int first, int i,
-                                                        int count) const {
+  [[gnu::noinline, gnu::flatten]] void evaluateWithCare(Sources from, Targets to, long first, long i,
+                                                        long count) const {
     for (int plain = 0; i < count; i += lanes) {
       if (plain == 8) {
         i = evaluate(kernel, from, to, i, count);
@@ -188,10 +190,11 @@ class Call {
   // The flagged lanes one by one, as far as they belong to elements before number n. A reported element is
   // stored first and read back after, so that an error callback can see and replace it. Kernels without a
   // name never report.
-  [[gnu::noinline]] void finish(unsigned flagged, int first, int n, const In (&x)[A][lanes],
+  [[gnu::noinline]] void finish(unsigned flagged, long first, long n, const In (&x)[A][lanes],
                                 Out (&y)[R][lanes]) const {
     for (; flagged != 0; flagged &= flagged - 1) {
-      const int lane = std::countr_zero(flagged), i = first + lane;
+      const int lane = std::countr_zero(flagged);
+      const long i = first + lane;
       if (i >= n) break;
       const Strided<const In> argument{&x[0][lane], lanes};
       const Strided<Out> result{&y[0][lane], lanes};
@@ -205,7 +208,7 @@ class Call {
     }
   }
 
-  [[gnu::noinline]] void throughBuffers(int n) const {
+  [[gnu::noinline]] void throughBuffers(long n) const {
     constexpr int size = 64;
     alignas(16) In arguments[A][size];
     alignas(16) Out results[R][size];
@@ -213,8 +216,8 @@ class Call {
     Targets to;
     for (int k = 0; k < A; ++k) from[k] = arguments[k];
     for (int k = 0; k < R; ++k) to[k] = results[k];
-    for (int first = 0; first < n; first += size) {
-      const int count = std::min(n - first, size);
+    for (long first = 0; first < n; first += size) {
+      const long count = std::min<long>(n - first, size);
       for (int k = 0; k < A; ++k)
         for (int i = 0; i < count; i += lanes) {
           typename S::Argument x;
@@ -229,7 +232,7 @@ class Call {
 
   // One vector of elements, wherever they lie. Beyond the end come copies of the last element: they
   // raise no exception flag that the caller's own elements would not.
-  static void fetch(Strided<const In> from, int i, int n, typename S::Argument& x) {
+  static void fetch(Strided<const In> from, long i, long n, typename S::Argument& x) {
     const In* const first = &from[i];
     const unsigned last = n - 1 - i;
     if (last >= lanes - 1)
