@@ -14,19 +14,11 @@ constexpr std::int64_t blockLength = 128;
 constexpr std::int64_t taskLength = 8 * blockLength;
 
 template <class T>
-struct IntegrCallback;
-template <>
-struct IntegrCallback<double> {
-  using Type = dDFIntegrCallback;
-};
-template <>
-struct IntegrCallback<float> {
-  using Type = sDFIntegrCallback;
-};
+using IntegrCallback = std::conditional_t<std::is_same_v<T, double>, dDFIntegrCallback, sDFIntegrCallback>;
 
 template <class T>
 struct Integrator {  // of the caller's, for one part of an integral
-  typename IntegrCallback<T>::Type* function;
+  IntegrCallback<T>* function;
   void* parameters;
 };
 

@@ -4,19 +4,11 @@
 #include "fit/search/plan.hpp"
 
 template <class T>
-struct InterpCallback;
-template <>
-struct InterpCallback<double> {
-  using Type = dDFInterpCallback;
-};
-template <>
-struct InterpCallback<float> {
-  using Type = sDFInterpCallback;
-};
+using InterpCallback = std::conditional_t<std::is_same_v<T, double>, dDFInterpCallback, sDFInterpCallback>;
 
 template <class T>
 struct Interpolator {  // of the caller's, for the sites of one region
-  typename InterpCallback<T>::Type* function;
+  InterpCallback<T>* function;
   void* parameters;
 };
 

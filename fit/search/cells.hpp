@@ -12,15 +12,7 @@
 enum class Method { uniform, quasiUniform, sorted, peak, hybrid, callback, uniformCallback, given };
 
 template <class T>
-struct SearchCallback;
-template <>
-struct SearchCallback<double> {
-  using Type = dDFSearchCallback;
-};
-template <>
-struct SearchCallback<float> {
-  using Type = sDFSearchCallback;
-};
+using SearchCallback = std::conditional_t<std::is_same_v<T, double>, dDFSearchCallback, sDFSearchCallback>;
 
 template <class T>
 struct Search {
@@ -32,7 +24,7 @@ struct Search {
   T parameter;
   const DFBucket* buckets = nullptr;  // without them the hybrid method starts from the whole partition
   std::int64_t cellOfNaN = -1;        // in the hybrid method; -1: as its steps have it
-  typename SearchCallback<T>::Type* callback = nullptr;
+  SearchCallback<T>* callback = nullptr;
   void* callbackParameters = nullptr;
   void* libraryParameters = nullptr;
 

@@ -8,7 +8,7 @@ template <class T>
 struct SearchRequest {
   std::int64_t siteHint;
   const T* dataHint;
-  typename SearchCallback<T>::Type* callback = nullptr;
+  SearchCallback<T>* callback = nullptr;
   void* parameters = nullptr;
 };
 
