@@ -158,6 +158,8 @@ ZYN_REAL_TWO_ARGUMENTS(Fmod)
 ZYN_LINEAR_FRAC(s, float)
 ZYN_LINEAR_FRAC(d, double)
 
+/* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
+
 /* Trigonometry in half turns and degrees */
 ZYN_REAL(Sinpi)
 ZYN_REAL(Cospi)
