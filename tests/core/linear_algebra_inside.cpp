@@ -228,39 +228,44 @@ TYPED_TEST(LinearAlgebra, Factorizations) {
   EXPECT_EQ(info, 2);
 }
 
-// Solutions of strong-diagonal systems, put back into the equations; each side as if solved alone.
+// Solutions of strong-diagonal systems, put back into the equations; each side as if solved alone. The scale
+// of the equations, which the step of a partition may give them, does not matter.
 TYPED_TEST(LinearAlgebra, Tridiagonal) {
   using T = TypeParam;
   std::int64_t info;
-  for (const std::int64_t n : {1, 2, 3, 4, 5, 6, 17, 64, 1001}) {
-    constexpr std::int64_t sides = 7;
-    const std::int64_t one = 1;
-    Matrix<T> d(n, 1, [](int i, int) { return 3 + noise(i, 0); });
-    Matrix<T> dl(n, 1, noise), du(n, 1, noise), b(n, sides, noise);
-    const std::vector<T> lower = dl.data, diagonal = d.data, upper = du.data, right = b.data;
+  const T large = std::sqrt(std::numeric_limits<T>::max());
+  for (const std::int64_t n : {1, 2, 3, 4, 5, 6, 17, 64, 1001})
+    for (const T scale : {T(1), large, 1 / large}) {
+      constexpr std::int64_t sides = 7;
+      const std::int64_t one = 1;
+      const auto entry = [&](int i, int j) { return scale * noise(i, j); };
+      Matrix<T> d(n, 1, [&](int i, int) { return scale * (3 + noise(i, 0)); });
+      Matrix<T> dl(n, 1, entry), du(n, 1, entry), b(n, sides, entry);
+      const std::vector<T> lower = dl.data, diagonal = d.data, upper = du.data, right = b.data;
 
-    this->pick(core::ddttrfb_4dfl, core::sdttrfb_4dfl)(&n, dl.data.data(), d.data.data(), du.data.data(),
-                                                       &info);
-    EXPECT_EQ(info, 0);
-    this->pick(core::ddttrsb_4dfl, core::sdttrsb_4dfl)("N", &n, &sides, dl.data.data(), d.data.data(),
-                                                       du.data.data(), b.data.data(), &b.ld, &info);
-    EXPECT_EQ(info, 0);
-    for (int s = 0; s < sides; ++s) {
-      const T* x = &b(0, s);
-      for (int i = 0; i < n; ++i) {
-        double found = diagonal[i] * x[i];
-        if (i > 0) found += lower[i - 1] * x[i - 1];
-        if (i + 1 < n) found += upper[i] * x[i + 1];
-        ASSERT_NEAR(found, right[i + s * b.ld], this->tolerance) << n << ": " << i << ", " << s;
-      }
-      std::vector<T> alone(right.begin() + s * b.ld, right.begin() + s * b.ld + n);
-      std::vector<T> l = lower, m = diagonal, u = upper;
-      this->pick(core::ddtsvb_4dfl, core::sdtsvb_4dfl)(&n, &one, l.data(), m.data(), u.data(), alone.data(),
-                                                       &n, &info);
+      this->pick(core::ddttrfb_4dfl, core::sdttrfb_4dfl)(&n, dl.data.data(), d.data.data(), du.data.data(),
+                                                         &info);
       EXPECT_EQ(info, 0);
-      EXPECT_TRUE(std::equal(alone.begin(), alone.end(), x)) << n << ": " << s;
+      this->pick(core::ddttrsb_4dfl, core::sdttrsb_4dfl)("N", &n, &sides, dl.data.data(), d.data.data(),
+                                                         du.data.data(), b.data.data(), &b.ld, &info);
+      EXPECT_EQ(info, 0);
+      for (int s = 0; s < sides; ++s) {
+        const T* x = &b(0, s);
+        for (int i = 0; i < n; ++i) {
+          double found = diagonal[i] * x[i];
+          if (i > 0) found += lower[i - 1] * x[i - 1];
+          if (i + 1 < n) found += upper[i] * x[i + 1];
+          ASSERT_NEAR(found / scale, right[i + s * b.ld] / scale, this->tolerance)
+              << n << ": " << i << ", " << s;
+        }
+        std::vector<T> alone(right.begin() + s * b.ld, right.begin() + s * b.ld + n);
+        std::vector<T> l = lower, m = diagonal, u = upper;
+        this->pick(core::ddtsvb_4dfl, core::sdtsvb_4dfl)(&n, &one, l.data(), m.data(), u.data(), alone.data(),
+                                                         &n, &info);
+        EXPECT_EQ(info, 0);
+        EXPECT_TRUE(std::equal(alone.begin(), alone.end(), x)) << n << ": " << s;
+      }
     }
-  }
   for (std::int64_t n = 1; n <= 9; ++n)  // a zero pivot is found in every row, a NaN is none
     for (int row = 0; row < n; ++row)
       for (const T pivot : {T(0), T(NAN)}) {
