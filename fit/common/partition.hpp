@@ -16,6 +16,11 @@ struct Partition {
 
   // On a uniform partition the last one may differ from `last` by a rounding.
   T operator[](std::int64_t k) const { return uniform ? static_cast<T>(k) * step + first : x[k]; }
+  // From breakpoint k to the next one. A float has not every number beyond 2^24: there some cells are twice
+  // as wide and others nothing, like the distances between their ends, and sums stay right.
+  T width(std::int64_t k) const {
+    return uniform ? (static_cast<T>(k + 1) - static_cast<T>(k)) * step : x[k + 1] - x[k];
+  }
 
   const T* x;
   std::int64_t nx;
@@ -35,9 +40,14 @@ class Sites {
   // The few sites from `begin` on, formed in `room` where they are not listed.
   const T* at(std::int64_t begin, std::int64_t count, T* room) const {
     if (!even_) return given_ + begin;
-    const T start = static_cast<T>(begin);
-    const int n = static_cast<int>(count);  // converted to T at half the cost
-    for (int i = 0; i < n; ++i) room[i] = (start + static_cast<T>(i)) * step_ + first_;
+    const auto form = [&, n = static_cast<int>(count)](auto start) {
+      for (int i = 0; i < n; ++i) room[i] = static_cast<T>(start + i) * step_ + first_;
+    };
+    // 32-bit integers are converted at half the cost; a float could not count as far.
+    if (begin < 1 << 30)
+      form(static_cast<int>(begin));
+    else
+      form(static_cast<double>(begin));
     return room;
   }
   // As far as is known. An endless step gives sites that are no numbers.

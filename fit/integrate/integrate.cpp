@@ -1,10 +1,8 @@
 // The integration entries. Pairs of limits are worked in blocks: find the cells of the left limits and of the
 // right ones, then integrate one function after the other. The caller's own functions take their parts of an
 // integral pair by pair. Large requests go to the caller's threads.
-#include <atomic>
-
-#include "common/threading.hpp"
 #include "fit/common/kind.hpp"
+#include "fit/common/shares.hpp"
 #include "fit/integrate/pieces.hpp"
 #include "fit/search/plan.hpp"
 
@@ -17,12 +15,6 @@ template <class T>
 using IntegrCallback = std::conditional_t<std::is_same_v<T, double>, dDFIntegrCallback, sDFIntegrCallback>;
 
 template <class T>
-struct Integrator {  // of the caller's, for one part of an integral
-  IntegrCallback<T>* function;
-  void* parameters;
-};
-
-template <class T>
 struct Request {
   const DFTask& task;
   std::int64_t count;
@@ -30,7 +22,7 @@ struct Request {
   SearchRequest<T> leftSearch, rightSearch;
   T* results;
   std::int64_t resultHint;
-  Integrator<T> left, right, inside;
+  Own<IntegrCallback<T>> left, right, inside;  // for one part of an integral each
   const zyn_threading* services;
 
   bool hasCallbacks() const { return left.function || right.function || inside.function; }
@@ -55,19 +47,12 @@ class Integration {
     const std::int64_t n = request_.count, threads = threadCount(request_.services);
     if (threads < 2 || n < fewestForThreads_) return runBlocks(0, n);
 
-    std::int32_t failure = DFStatusOk;
-    std::int64_t done = 0;
-    const auto share = [&](std::int64_t tasks, std::int64_t length) {
-      runTasks(request_.services, tasks, std::min(tasks, threads), [&](std::int64_t task, std::int64_t) {
-        const std::int64_t begin = done + task * length;
-        const std::int32_t status = runBlocks(begin, begin + length);
-        if (status < 0) std::atomic_ref(failure).store(status, std::memory_order_relaxed);
-      });
-      done += tasks * length;
-    };
-    if (n / taskLength >= threads) share(n / taskLength, taskLength);
-    if (failure == DFStatusOk && done < n) share((n - done) / blockLength, blockLength);
-    return failure < 0 ? failure : runBlocks(done, n);
+    Shares shares{request_.services};
+    const auto run = [this](std::int64_t begin, std::int64_t end) { return runBlocks(begin, end); };
+    if (n / taskLength >= threads) shares.hand(n / taskLength, taskLength, threads, run);
+    if (shares.failure == DFStatusOk && shares.done < n)
+      shares.hand((n - shares.done) / blockLength, blockLength, threads, run);
+    return shares.failure < 0 ? shares.failure : runBlocks(shares.done, n);
   }
 
  private:
@@ -196,8 +181,8 @@ class Integration {
   }
 
   // Returns the status of the callback, or the one before when there is none.
-  std::int32_t addPart(const Integrator<T>& integrator, const Limit<T>& lower, const Limit<T>& upper, T* own,
-                       T* sums, std::int32_t status) const {
+  std::int32_t addPart(const Own<IntegrCallback<T>>& integrator, const Limit<T>& lower, const Limit<T>& upper,
+                       T* own, T* sums, std::int32_t status) const {
     if (integrator.function) {
       const std::int64_t one = 1;
       status = integrator.function(&one, &lower.cell, &lower.t, &upper.cell, &upper.t, own,
@@ -271,18 +256,10 @@ std::int32_t zyn_df_kernel_dDFIntegrate1D(
     void* left_params, dDFIntegrCallback* right, void* right_params, dDFIntegrCallback* inside,
     void* inside_params, dDFSearchCallback* search, void* search_params, const zyn_threading* threading) {
   if (!task) return DFStatusNoTask;
-  return integrate<double>({*task,
-                            n,
-                            left_limits,
-                            right_limits,
-                            {left_hint, left_data_hint, search, search_params},
-                            {right_hint, right_data_hint, search, search_params},
-                            results,
-                            result_hint,
-                            {left, left_params},
-                            {right, right_params},
-                            {inside, inside_params},
-                            threading});
+  return integrate(
+      Request<double>(*task, n, left_limits, right_limits, {left_hint, left_data_hint, search, search_params},
+                      {right_hint, right_data_hint, search, search_params}, results, result_hint,
+                      {left, left_params}, {right, right_params}, {inside, inside_params}, threading));
 }
 
 std::int32_t zyn_df_kernel_sDFIntegrate1D(
@@ -292,16 +269,8 @@ std::int32_t zyn_df_kernel_sDFIntegrate1D(
     void* left_params, sDFIntegrCallback* right, void* right_params, sDFIntegrCallback* inside,
     void* inside_params, sDFSearchCallback* search, void* search_params, const zyn_threading* threading) {
   if (!task) return DFStatusNoTask;
-  return integrate<float>({*task,
-                           n,
-                           left_limits,
-                           right_limits,
-                           {left_hint, left_data_hint, search, search_params},
-                           {right_hint, right_data_hint, search, search_params},
-                           results,
-                           result_hint,
-                           {left, left_params},
-                           {right, right_params},
-                           {inside, inside_params},
-                           threading});
+  return integrate(
+      Request<float>(*task, n, left_limits, right_limits, {left_hint, left_data_hint, search, search_params},
+                     {right_hint, right_data_hint, search, search_params}, results, result_hint,
+                     {left, left_params}, {right, right_params}, {inside, inside_params}, threading));
 }

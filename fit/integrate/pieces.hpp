@@ -86,7 +86,7 @@ class Polynomials {
       for (int e = terms - 1; e >= 0; --e) whole += c[e] * powers_[e];
       return sum + whole;
     }
-    const T w = x_.uniform ? x_.step : x_.x[p + 1] - x_.x[p];
+    const T w = fromBreakpoints_ ? x_.width(p) : width(p);
     return isFloat && terms == 3 ? addQuadratic(sum, p, w) : sum + upTo(p, w);
   }
   // Whole quadratics of floats are added in double.
@@ -111,7 +111,7 @@ class Polynomials {
   T upTo(std::int64_t p, T u) const {
     const T* const c = coefficients_ + p * order_;
     T sum = 0;
-    for (std::int64_t e = order_ - 1; e >= 0; --e)
+    for (std::int64_t e = (terms ? terms : order_) - 1; e >= 0; --e)
       sum = (sum + (terms ? c[e] * share(e) : c[e] / static_cast<T>(e + 1))) * u;
     return sum;
   }
@@ -213,7 +213,7 @@ class Steps {
   T add(T sum, std::int64_t p, T length) const {
     return static_cast<T>(sum + static_cast<double>(values_[p]) * length);
   }
-  T width(std::int64_t p) const { return x_.uniform ? x_.step : x_.x[p + 1 - shift_] - x_.x[p - shift_]; }
+  T width(std::int64_t p) const { return x_.width(p - shift_); }
 
   Partition<T> x_;
   std::int64_t shift_;

@@ -1,10 +1,9 @@
 // The interpolation entries. Sites are worked in blocks: find their cells, locate their pieces, evaluate one
 // function after the other. Where the caller has functions of its own, a block is first sorted into the sites
 // left of the partition, inside and right of it. Large requests go to the caller's threads.
-#include <atomic>
 #include <limits>
 
-#include "common/threading.hpp"
+#include "fit/common/shares.hpp"
 #include "fit/interp/groups.hpp"
 #include "fit/interp/single.hpp"
 
@@ -65,21 +64,13 @@ class Interpolation {
     const std::int64_t threads = threadCount(request_.services);
     if (threads < 2 || n <= longestSerial) return runBlocks(0, n);
 
-    std::int32_t failure = DFStatusOk;
-    std::int64_t done = 0;
-    const auto share = [&](std::int64_t tasks, std::int64_t length, std::int64_t most) {
-      runTasks(request_.services, tasks, std::min(tasks, most), [&](std::int64_t task, std::int64_t) {
-        const std::int64_t begin = done + task * length;
-        const std::int32_t status = runBlocks(begin, begin + length);
-        if (status < 0) std::atomic_ref(failure).store(status, std::memory_order_relaxed);
-      });
-      done += tasks * length;
-    };
+    Shares shares{request_.services};
+    const auto run = [this](std::int64_t begin, std::int64_t end) { return runBlocks(begin, end); };
     const std::int64_t tasks = n / taskLength;
-    share(tasks, taskLength, threads);
-    if (failure == DFStatusOk && n - done > blockLength)
-      share((n - done) / blockLength, blockLength, std::min(tasks, threads));
-    return failure < 0 ? failure : runBlocks(done, n);
+    shares.hand(tasks, taskLength, threads, run);
+    if (shares.failure == DFStatusOk && n - shares.done > blockLength)
+      shares.hand((n - shares.done) / blockLength, blockLength, std::min(tasks, threads), run);
+    return shares.failure < 0 ? shares.failure : runBlocks(shares.done, n);
   }
 
  private:
@@ -171,12 +162,16 @@ class Interpolation {
 
   // The results of a group, by the caller's function if there is one. Returns its status; that of the group
   // before when this one is empty.
-  std::int32_t answer(std::int64_t begin, const Group<T>& group, const Interpolator<T>& own, T* results,
-                      std::int32_t before) const {
+  std::int32_t answer(std::int64_t begin, const Group<T>& group, const Own<InterpCallback<T>>& own,
+                      T* results, std::int32_t before) const {
     const std::int64_t n = group.count;
     if (n == 0) return before;
     Located<T> at;
-    std::int32_t status = spline_.locate(group.cell, group.t, n, at);
+    std::int32_t status = DFStatusOk;
+    if (group.cell[0] == request_.task.nx && !readsValues(spline_.kind()))
+      spline_.locateRight(group.t, n, at);
+    else
+      status = spline_.locate(group.cell, group.t, n, at);
     if (status < 0) return status;
     if (own.function) {
       const std::int64_t count = n;
@@ -184,7 +179,6 @@ class Interpolation {
     } else {
       status = spline_.checkOrders();
       if (status < 0) return status;
-      if (group.cell[0] == request_.task.nx) spline_.measureFromRight(group.t, n, at);
       for (std::int64_t j = 0; j < functions_; ++j)
         spline_.evaluate(j, at, n, results + j * n * outputs_, {0, outputs_, 1});
     }
@@ -242,20 +236,9 @@ std::int32_t zyn_df_kernel_dDFInterpolate1D(
     dDFInterpCallback* right, void* right_params, dDFInterpCallback* inside, void* inside_params,
     dDFSearchCallback* search, void* search_params, const zyn_threading* threading) {
   if (!task) return DFStatusNoTask;
-  return interpolate<double>({*task,
-                              type,
-                              n,
-                              sites,
-                              {site_hint, data_hint, search, search_params},
-                              order_count,
-                              orders,
-                              results,
-                              result_hint,
-                              cells,
-                              {left, left_params},
-                              {inside, inside_params},
-                              {right, right_params},
-                              threading});
+  return interpolate(Request<double>(*task, type, n, sites, {site_hint, data_hint, search, search_params},
+                                     order_count, orders, results, result_hint, cells, {left, left_params},
+                                     {inside, inside_params}, {right, right_params}, threading));
 }
 
 std::int32_t zyn_df_kernel_sDFInterpolate1D(
@@ -265,18 +248,7 @@ std::int32_t zyn_df_kernel_sDFInterpolate1D(
     sDFInterpCallback* right, void* right_params, sDFInterpCallback* inside, void* inside_params,
     sDFSearchCallback* search, void* search_params, const zyn_threading* threading) {
   if (!task) return DFStatusNoTask;
-  return interpolate<float>({*task,
-                             type,
-                             n,
-                             sites,
-                             {site_hint, data_hint, search, search_params},
-                             order_count,
-                             orders,
-                             results,
-                             result_hint,
-                             cells,
-                             {left, left_params},
-                             {inside, inside_params},
-                             {right, right_params},
-                             threading});
+  return interpolate(Request<float>(*task, type, n, sites, {site_hint, data_hint, search, search_params},
+                                    order_count, orders, results, result_hint, cells, {left, left_params},
+                                    {inside, inside_params}, {right, right_params}, threading));
 }

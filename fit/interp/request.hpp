@@ -7,12 +7,6 @@ template <class T>
 using InterpCallback = std::conditional_t<std::is_same_v<T, double>, dDFInterpCallback, sDFInterpCallback>;
 
 template <class T>
-struct Interpolator {  // of the caller's, for the sites of one region
-  InterpCallback<T>* function;
-  void* parameters;
-};
-
-template <class T>
 struct Request {
   const DFTask& task;
   std::int64_t type, count;
@@ -23,7 +17,7 @@ struct Request {
   T* results;
   std::int64_t resultHint;
   void* cells;
-  Interpolator<T> left, inside, right;
+  Own<InterpCallback<T>> left, inside, right;  // for the sites of one region each
   const zyn_threading* services;
 
   bool wideIntegers() const { return task.int_width & 1; }

@@ -31,7 +31,7 @@ std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method meth
   }
   const std::int64_t piece = std::clamp<std::int64_t>(cell, 1, partition.nx - 1) - 1;
 
-  const Interpolator<T>& own = left ? request.left : right ? request.right : request.inside;
+  const Own<InterpCallback<T>>& own = left ? request.left : right ? request.right : request.inside;
   if (own.function) {
     const std::int64_t one = 1;
     return own.function(&one, &piece, &t, request.results, own.parameters, nullptr);

@@ -92,10 +92,15 @@ class Spline {
     return DFStatusOk;
   }
 
-  // Grouped sites right of a uniform partition take the distance from its right end.
-  void measureFromRight(const T* t, std::int64_t n, Located<T>& at) const {
-    if (!partition_.uniform) return;
-    const T base = kind_ == Kind::knots ? partition_.last : partition_.last - partition_.step;
+  // Sites that were grouped as right of the partition take its last piece, wherever they are, and on a
+  // uniform one the distance from its right end.
+  void locateRight(const T* t, std::int64_t n, Located<T>& at) const {
+    const bool knots = kind_ == Kind::knots;
+    const std::int64_t piece = partition_.nx - (knots ? 1 : 2);
+    const T base = !partition_.uniform ? partition_.x[piece]
+                   : knots             ? partition_.last
+                                       : partition_.last - partition_.step;
+    std::fill_n(at.piece, n, piece);
     for (std::int64_t i = 0; i < n; ++i) at.offset[i] = t[i] - base;
   }
 

@@ -4,6 +4,12 @@
 #include "fit/search/cells.hpp"
 #include "fit/task/task.hpp"
 
+template <class Function>
+struct Own {  // a function of the caller's, if any
+  Function* function;
+  void* parameters;
+};
+
 template <class T>
 struct SearchRequest {
   std::int64_t siteHint;

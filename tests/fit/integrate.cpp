@@ -1,6 +1,9 @@
 // Integrals of exact splines between any limits, with and without functions of the caller's.
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <memory>
+
 #include "tests/support/exact_spline.hpp"
 #include "tests/support/threading.hpp"
 
@@ -155,6 +158,34 @@ TYPED_TEST(FitIntegrate, AddsPiecesInOrder) {
     T result;
     EXPECT_EQ((Call<T>{.from = {0}, .to = {9}, .results = &result})(task), 0);
     EXPECT_EQ(result, 5) << kind.name;
+    zyn_df_kernel_DeleteTask(&task);
+  }
+}
+
+// Nor does a cell get lost where a float cannot number them.
+TEST(FitIntegrateFloats, MoreCellsThanFloatsCount) {
+  constexpr std::int64_t inner = 1 << 24, nx = inner + 33;
+  const float ends[] = {0, nx - 1}, from[] = {inner, inner + 2, inner - 3},
+              to[] = {inner + 8, inner + 4, inner};
+  std::int64_t functions = 1;
+  for (const ExactKind& kind : exactKinds) {
+    const std::int64_t width = std::max<std::int64_t>(kind.order, 1);
+    const std::unique_ptr<float, decltype(&std::free)> c(  // pages that nobody writes cost nothing
+        static_cast<float*>(std::calloc(nx * width, sizeof(float))), std::free);
+    for (std::int64_t i = inner - 9; i < nx; ++i) c.get()[i * width] = 1;
+    DFTask* task;
+    zyn_df_kernel_sNewTask1D(&task, nx, ends, DFPartitionUniform, 1, c.get(), 0, 0);
+    zyn_df_kernel_sEditPPSpline1D(task, kind.order, kind.type, 0, nullptr, 0, nullptr, c.get(), 0);
+    for (const auto right : {decltype(&integrateOwn<float>){}, &integrateOwn<float>}) {
+      float results[3];
+      Call<float> call = {.from = {from, from + 3},
+                          .to = {to, to + 3},
+                          .results = results,
+                          .right = right,
+                          .own = &functions};
+      EXPECT_EQ(call(task), 0);
+      for (int i = 0; i < 3; ++i) EXPECT_EQ(results[i], to[i] - from[i]) << kind.name << " from " << from[i];
+    }
     zyn_df_kernel_DeleteTask(&task);
   }
 }

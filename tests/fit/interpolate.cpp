@@ -450,6 +450,22 @@ TEST(FitInterpolateThreads, SharesOfTheWork) {
   services::threads = usual;
 }
 
+// Among sites that are said to ascend, all behind one that lies right of the partition count as right of it.
+TYPED_TEST(FitInterpolate, BehindTheRightEnd) {
+  using T = TypeParam;
+  for (const ExactKind& kind : exactKinds)
+    for (const bool uniform : {false, true}) {
+      const ExactSpline<T> spline(kind, uniform, 1);
+      T results[3];
+      Own own = {1, 1};
+      Call<T> call = {.t = {-9, 9, 1}, .siteHint = DFSitesSorted, .results = results, .own = &own};
+      call.right = Own::call;
+      ASSERT_EQ(call(spline.task), 0);
+      const T t = uniform ? 9 : 1;  // a uniform partition is searched by value
+      EXPECT_EQ(results[uniform ? 1 : 2], Own::result(0, 0, spline.piece(9), t)) << kind.name;
+    }
+}
+
 // ---- Searches ----
 
 int countSearches(const std::int64_t* n, const double*, std::int64_t* cells, std::int32_t* final, void* p,

@@ -157,6 +157,23 @@ TYPED_TEST(FitSearch, EvenlySpacedSites) {
   zyn_df_kernel_DeleteTask(&task);
 }
 
+// A float cannot number them all, but the place of a site does not depend on the thread that forms it.
+TEST(FitSearchEvenSites, MoreThanFloatsCount) {
+  constexpr std::int64_t n = 512 * 32897, nx = (1 << 25) + 1;
+  const float ends[] = {0, nx - 1}, sites[] = {0, float(n - 1)};
+  DFTask* task;
+  ASSERT_EQ(zyn_df_kernel_sNewTask1D(&task, nx, ends, DFPartitionUniform, 0, nullptr, 0, 0), 0);
+  std::vector<std::int32_t> cells(n);
+  const std::int64_t usual = services::threads;
+  services::threads = 512;
+  EXPECT_EQ(zyn_df_kernel_sDFSearch1D(task, 0, n, sites, DFSitesUniform, nullptr, cells.data(), nullptr,
+                                      nullptr, &services::shuffled),
+            0);
+  services::threads = usual;
+  for (std::int64_t i = 1 << 24; i < n; ++i) ASSERT_EQ(cells[i], 1 + static_cast<std::int64_t>(float(i)));
+  zyn_df_kernel_DeleteTask(&task);
+}
+
 // The search table is made for one partition; after an edit the cells are those of the new one.
 TYPED_TEST(FitSearch, EditedPartition) {
   using T = TypeParam;
