@@ -1,11 +1,12 @@
 // Construction of splines, per breakpoint, on one thread. GSL has no Bessel, Hermite, Hyman or quadratic
 // splines; the nearest kind stands in.
+#include <omp.h>
+
 #include <cmath>
 #include <cstdio>
 #include <memory>
 
 #include "bench/bench.hpp"
-#include "tests/support/threading.hpp"
 #include "zyn_fit.h"
 
 #if __has_include(<gsl/gsl_interp.h>)
@@ -61,6 +62,15 @@ void compareKind(const Kind& kind) {
   }
 }
 
+// What most callers have to lend: the threads of OpenMP, which stand by between calls.
+std::int64_t runTasks(std::int64_t tasks, std::int64_t threads, void* context, zyn_body body) {
+#pragma omp parallel for num_threads(threads)
+  for (std::int64_t task = 0; task < tasks; ++task) body(task, omp_get_thread_num(), threads, context);
+  return 0;
+}
+template <int threads>
+const zyn_threading lent = {runTasks, runTasks, nullptr, nullptr, [] { return std::int64_t{threads}; }};
+
 }  // namespace
 
 BENCH(FitConstruct) {
@@ -78,7 +88,7 @@ BENCH(FitConstruct) {
   for (const Kind& kind : kinds) compareKind(kind);
 }
 
-// Many functions on one partition: four of the caller's threads beside one.
+// Many functions on one partition: the caller's threads beside one.
 BENCH(FitConstructThreads) {
   constexpr int nx = 1000, ny = 400;
   Data data(nx);
@@ -90,9 +100,11 @@ BENCH(FitConstructThreads) {
   const std::pair<const char*, DFConstruct*> kinds[] = {
       {"natural cubic", zyn_df_kernel_dDFNaturalCubicSpline1D},
       {"Akima cubic", zyn_df_kernel_dDFAkimaCubicSpline1D}};
-  for (const auto& [name, construct] : kinds)
-    bench::compare(std::string(name) + ", 400 functions", nx * ny,
-                   [&] { construct(task, 0, 0, &services::parallel); },
-                   {{"one thread", [&] { construct(task, 0, 0, nullptr); }}});
+  const std::pair<const char*, const zyn_threading*> services[] = {{", 2 threads", &lent<2>},
+                                                                   {", 4 threads", &lent<4>}};
+  for (const auto& [kind, construct] : kinds)
+    for (const auto& [threads, service] : services)
+      bench::compare(std::string(kind) + threads, nx * ny, [&] { construct(task, 0, 0, service); },
+                     {{"one thread", [&] { construct(task, 0, 0, nullptr); }}});
   zyn_df_kernel_DeleteTask(&task);
 }
