@@ -9,6 +9,7 @@
 // Their matrix is T + u v' with T tridiagonal and v = (1, 0 .. 0, 1, 0). With T w = b and T z = u the
 // solution is w - z (v'w) / (1 + v'z).
 #include <atomic>
+#include <new>
 
 #include "common/threading.hpp"
 #include "fit/common/room.hpp"
@@ -63,25 +64,24 @@ class NaturalSplines {
         periodic_(task.bc_type == DFBoundaryPeriodic),
         matrix_{n_, room, room + n_, room + 2 * n_},
         inverse_(room + 3 * n_),
-        around_(room + 4 * n_) {
-    const Curve<T, uniform> f(task_, 0);
-    fillInnerRows(f);
-    periodic_ ? fillPeriodicRows(f) : fillEndRows(f);
-  }
+        around_(room + 4 * n_) {}
 
-  // False when the matrix is singular.
+  // Makes the matrix ready at the first call. False when it is singular.
   bool factor() {
+    if (factored_) return true;
+    fillMatrix();
     if (!matrix_.factor()) return false;
     if (periodic_) {
       matrix_.solve(around_, 1, n_);
       aroundFactor_ = 1 / ((around_[n_ - 2] + 1) + around_[0]);
     }
-    return true;
+    return factored_ = true;
   }
 
   // The spline of a task's only function, which need not be periodic, in place of `factor` and `write`.
   bool writeOnly(T* d) {
     const Curve<T, uniform> f(task_, 0);
+    fillMatrix();
     fillRightSide(f, d);
     if (!matrix_.factorAndSolve(d)) return false;
     writeCells(f, inverse_, d);
@@ -99,6 +99,12 @@ class NaturalSplines {
   }
 
  private:
+  void fillMatrix() {
+    const Curve<T, uniform> f(task_, 0);
+    fillInnerRows(f);
+    periodic_ ? fillPeriodicRows(f) : fillEndRows(f);
+  }
+
   void fillInnerRows(const Curve<T, uniform>& f) {
     const auto [n, below, diagonal, above] = matrix_;
     if constexpr (uniform) {
@@ -203,6 +209,7 @@ class NaturalSplines {
   T* const inverse_;  // the reciprocals of the lengths
   T* const around_;   // z, with its factor 1 / (1 + v'z)
   T aroundFactor_;
+  bool factored_ = false;
 };
 
 template <class T, bool uniform>
@@ -216,7 +223,46 @@ void writeClosed(const Curve<T, uniform>& f) {
   writeCells(f, inverse, d);
 }
 
-// Threads take the functions one by one. Without them four are solved together, each as if it were alone.
+// Four functions are solved together, each as if it were alone.
+template <class T, bool uniform>
+std::int32_t writeHere(const DFTask& task) {
+  using Splines = NaturalSplines<T, uniform>;
+  const std::int64_t nx = task.nx, ny = functionCount(task), group = std::min<std::int64_t>(4, ny);
+  Room<T> room((Splines::shared + group) * nx);
+  if (!room) return DFStatusNoMemory;
+  Splines splines(task, room.data());
+  T* const d = room.data() + Splines::shared * nx;
+  const bool periodic = task.bc_type == DFBoundaryPeriodic;
+  if (ny == 1 && !periodic) return splines.writeOnly(d) ? DFStatusOk : DFStatusSolverFailed;
+  if (!splines.factor()) return DFStatusSolverFailed;
+  if (periodic && !isPeriodic<T>(task)) return DFStatusNotPeriodic;
+  for (std::int64_t j = 0; j < ny; j += group) splines.write(j, std::min(group, ny - j), d);
+  return DFStatusOk;
+}
+
+// Threads take the functions one by one; one that does not close leaves the others their splines. Each thread
+// factors the matrix for itself, which takes far less time than to fetch it from another core.
+template <class T, bool uniform>
+std::int32_t writeOnThreads(const DFTask& task, const zyn_threading* services, std::int64_t threads) {
+  using Splines = NaturalSplines<T, uniform>;
+  const std::int64_t nx = task.nx, size = (Splines::shared + 1) * nx;
+  const Buffer<T> room(threads * size);
+  const Buffer<Splines> all(threads);
+  if (!room || !all) return DFStatusNoMemory;
+  for (std::int64_t thread = 0; thread < threads; ++thread)
+    new (&all[thread]) Splines(task, room.data() + thread * size);
+  std::atomic<std::int32_t> status = DFStatusOk;
+  runTasks(services, functionCount(task), threads, [&](std::int64_t j, std::int64_t thread) {
+    if (!all[thread].factor())
+      status = DFStatusSolverFailed;
+    else if (task.bc_type == DFBoundaryPeriodic && !isPeriodic<T>(task, j))
+      status = DFStatusNotPeriodic;
+    else
+      all[thread].write(j, 1, room.data() + thread * size + Splines::shared * nx);
+  });
+  return status;
+}
+
 template <class T, bool uniform>
 std::int32_t write(const DFTask& task, const zyn_threading* services) {
   const std::int64_t nx = task.nx, ny = functionCount(task);
@@ -224,30 +270,10 @@ std::int32_t write(const DFTask& task, const zyn_threading* services) {
     for (std::int64_t j = 0; j < ny; ++j) writeClosed(Curve<T, uniform>(task, j));
     return DFStatusOk;
   }
-  const std::int64_t threads = std::min(threadCount(services), ny), group = std::min<std::int64_t>(4, ny);
-  const bool parallel = threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8);
-  constexpr std::int64_t shared = NaturalSplines<T, uniform>::shared;
-  Room<T> room((shared + (parallel ? threads : group)) * nx);
-  if (!room) return DFStatusNoMemory;
-  NaturalSplines<T, uniform> splines(task, room.data());
-  T* const d = room.data() + shared * nx;
-
-  const bool periodic = task.bc_type == DFBoundaryPeriodic;
-  if (ny == 1 && !periodic) return splines.writeOnly(d) ? DFStatusOk : DFStatusSolverFailed;
-  if (!splines.factor()) return DFStatusSolverFailed;
-  if (!parallel) {
-    if (periodic && !isPeriodic<T>(task)) return DFStatusNotPeriodic;
-    for (std::int64_t j = 0; j < ny; j += group) splines.write(j, std::min(group, ny - j), d);
-    return DFStatusOk;
-  }
-  std::atomic<bool> allWritten = true;  // a function that does not close leaves the others their splines
-  runTasks(services, ny, threads, [&](std::int64_t j, std::int64_t thread) {
-    if (!periodic || isPeriodic<T>(task, j))
-      splines.write(j, 1, d + thread * nx);
-    else
-      allWritten = false;
-  });
-  return allWritten ? DFStatusOk : DFStatusNotPeriodic;
+  const std::int64_t threads = std::min(threadCount(services), ny);
+  return threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8)
+             ? writeOnThreads<T, uniform>(task, services, threads)
+             : writeHere<T, uniform>(task);
 }
 
 template <class T>

@@ -271,12 +271,13 @@ TYPED_TEST(Splines, KnotsLieInTheirCells) {
 // Partitions that do not ascend may leave the derivatives without a solution.
 TEST(SingularSplines, AreReported) {
   SplineData<double> flat, back;
-  flat.nx = 5, flat.x.assign(5, 1), flat.bc_type = 2;
+  flat.nx = 700, flat.x.assign(700, 1), flat.bc_type = 2;
   back.nx = 3, back.x = {0, 1, 0}, back.order = 3, back.type = 1, back.ic_type = 8;
   back.bc_type = 12, back.bc = {0, 0};
   for (const int ny : {1, 2}) {
-    flat.y.assign(ny, {1, 2, 3, 4, 5}), back.y.assign(ny, {1, 2, 3});
-    for (const auto& result : {flat.construct(natural), back.construct(quadratic)}) {
+    flat.y.assign(ny, std::vector<double>(700, 1.0)), back.y.assign(ny, {1, 2, 3});
+    for (const auto& result :
+         {flat.construct(natural), flat.construct(natural, &services::parallel), back.construct(quadratic)}) {
       EXPECT_EQ(result.status, DFStatusSolverFailed);
       EXPECT_TRUE(result.untouched);
     }
