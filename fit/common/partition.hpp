@@ -16,10 +16,12 @@ struct Partition {
 
   // On a uniform partition the last one may differ from `last` by a rounding.
   T operator[](std::int64_t k) const { return uniform ? static_cast<T>(k) * step + first : x[k]; }
-  // From breakpoint k to the next one. A float has not every number beyond 2^24: there some cells are twice
-  // as wide and others nothing, like the distances between their ends, and sums stay right.
+  // From breakpoint k to the next one. A type that cannot number them all puts some in the place of others:
+  // there cells are twice as wide or have no width, and sums over them stay right.
   T width(std::int64_t k) const {
-    return uniform ? (static_cast<T>(k + 1) - static_cast<T>(k)) * step : x[k + 1] - x[k];
+    if (!uniform) return x[k + 1] - x[k];
+    if (nx <= std::int64_t{1} << std::numeric_limits<T>::digits) return step;
+    return (static_cast<T>(k + 1) - static_cast<T>(k)) * step;
   }
 
   const T* x;

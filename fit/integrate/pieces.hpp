@@ -60,16 +60,20 @@ class Polynomials {
     return apart ? (sum - upTo(p, width(p))) + tail(p, a) : sum - head(p, a);
   }
 
-  // The pieces p, p + step, ... Long runs of the common kinds go into four sums, which the processor forms
-  // abreast.
+  // The pieces p, p + step, ... Only for long runs of the common kinds the order is open.
   T addWhole(T sum, std::int64_t p, std::int64_t count, int step = 1) const {
-    if (terms > 0 && count >= 8) {
-      T sums[4] = {sum};
-      for (; count >= 4; count -= 4)
-        for (int k = 0; k < 4; ++k, p += step) sums[k] = addWhole(sums[k], p);
-      sum = (sums[0] + sums[1]) + (sums[2] + sums[3]);
-    }
-    for (; count > 0; --count, p += step) sum = addWhole(sum, p);
+    if constexpr (terms > 0)
+      if (count >= 8) {
+        const std::int64_t inFours = count / 4 * 4, begin = step > 0 ? p : p - inFours + 1;
+        sum += fromPowers_ ? wholeByPowers(begin, inFours) : wholeAbreast(begin, inFours);
+        p += step * inFours, count -= inFours;
+      }
+    if constexpr (terms == 0)  // their many divisions abreast, the sum in order
+      for (constexpr int n = lanes<Vector<T>>; step > 0 && count >= n; count -= n, p += n) {
+        const Vector<T> whole = addPieces(Vector<T>{}, p);
+        for (int lane = 0; lane < n; ++lane) sum += whole[lane];
+      }
+    for (; count > 0; --count, p += step) sum = fromPowers_ ? sum + wholeByPowers(p) : addPieces(sum, p);
     return sum;
   }
 
@@ -77,17 +81,54 @@ class Polynomials {
   static constexpr bool isFloat = sizeof(T) == sizeof(float);
   static T share(int e) { return e == 0 ? 1 : e == 1 ? T(0.5) : e == 2 ? T(1.0 / 3) : T(0.25); }
 
-  T addWhole(T sum, std::int64_t p) const {
-    const T* const c = coefficients_ + p * order_;
-    if (fromPowers_) {
-      if (isFloat && terms == 4)
-        return sum + ((c[0] * powers_[0] + c[1] * powers_[1]) + (c[2] * powers_[2] + c[3] * powers_[3]));
-      T whole = 0;
-      for (int e = terms - 1; e >= 0; --e) whole += c[e] * powers_[e];
-      return sum + whole;
-    }
-    const T w = fromBreakpoints_ ? x_.width(p) : width(p);
-    return isFloat && terms == 3 ? addQuadratic(sum, p, w) : sum + upTo(p, w);
+  // All of piece p, or of as many from there on as V holds.
+  template <class V>
+  V addPieces(V sum, std::int64_t p) const {
+    V w;
+    gather([&](int lane) { return fromBreakpoints_ ? x_.width(p + lane) : width(p + lane); }, w);
+    if constexpr (isFloat && terms == 3)
+      return addQuadratic(sum, p, w);
+    else
+      return sum + upTo(p, w);
+  }
+  // `count` pieces, a multiple of four, in as many sums.
+  T wholeAbreast(std::int64_t p, std::int64_t count) const {
+    using V = std::conditional_t<isFloat && terms == 3, T, Vector<T>>;
+    V sums[4 / lanes<V>] = {};
+    for (; count > 0; count -= 4)
+      for (V& sum : sums) sum = addPieces(sum, p), p += lanes<V>;
+    return total(sums);
+  }
+
+  // Pieces of one width, whose powers are known.
+  T wholeByPowers(std::int64_t p) const {
+    const T* const c = coefficients_ + p * terms;
+    if (isFloat && terms == 4)
+      return (c[0] * powers_[0] + c[1] * powers_[1]) + (c[2] * powers_[2] + c[3] * powers_[3]);
+    T whole = 0;
+    for (int e = terms - 1; e >= 0; --e) whole += c[e] * powers_[e];
+    return whole;
+  }
+  // In the coefficients of four pieces, one after the other, each stands where it stood four pieces before.
+  T wholeByPowers(std::int64_t p, std::int64_t count) const {
+    using V = Vector<T>;
+    constexpr int n = lanes<V>, vectors = 4 * terms / n;
+    V powers[vectors], sums[vectors] = {};
+    for (int k = 0; k < vectors; ++k)
+      gather([&](int lane) { return powers_[(k * n + lane) % terms]; }, powers[k]);
+    for (const T* c = coefficients_ + p * terms; count > 0; count -= 4)
+      for (int k = 0; k < vectors; ++k, c += n) sums[k] += load<V>(c) * powers[k];
+    return total(sums);
+  }
+
+  template <class V, std::size_t count>
+  static T total(const V (&sums)[count]) {
+    V all{};
+    for (const V& sum : sums) all += sum;
+    T parts[lanes<V>], whole = 0;
+    std::memcpy(parts, &all, sizeof all);
+    for (const T part : parts) whole += part;
+    return whole;
   }
   // Whole quadratics of floats are added in double.
   T addQuadratic(T sum, std::int64_t p, T w) const {
@@ -107,12 +148,16 @@ class Polynomials {
     const T left = static_cast<T>(p) * x_.step;
     return fromBreakpoints_ ? (t - left) - x_.first : (t - x_.first) - left;
   }
-  // From the left end of the piece.
-  T upTo(std::int64_t p, T u) const {
-    const T* const c = coefficients_ + p * order_;
-    T sum = 0;
-    for (std::int64_t e = (terms ? terms : order_) - 1; e >= 0; --e)
-      sum = (sum + (terms ? c[e] * share(e) : c[e] / static_cast<T>(e + 1))) * u;
+  // From the left end of the piece, or of as many from there on as V holds.
+  template <class V>
+  V upTo(std::int64_t p, V u) const {
+    const std::int64_t order = terms ? terms : order_;
+    const T* const first = coefficients_ + p * order;
+    V sum{}, c;
+    for (std::int64_t e = order - 1; e >= 0; --e) {
+      gather([&](int lane) { return first[lane * order + e]; }, c);
+      sum = (sum + (terms ? c * share(e) : c / static_cast<T>(e + 1))) * u;
+    }
     return sum;
   }
   T between(std::int64_t p, T a, T b) const {
