@@ -24,10 +24,12 @@ double seconds(const std::function<void()>& run, long times) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / times;
 }
 
-// How often to call, so that the clock's own time does not count.
+// How often to call, so that the clock's own time does not count. Three tries tell a slow call from one that
+// was interrupted.
 long repetitions(const std::function<void()>& run) {
   long times = 1;
-  while (seconds(run, times) * times < 100e-6 && times < 1 << 20) times *= 2;
+  const auto once = [&] { return seconds(run, times) * times; };
+  while (std::min({once(), once(), once()}) < 100e-6 && times < 1 << 20) times *= 2;
   return times;
 }
 

@@ -77,17 +77,11 @@ std::int64_t factor(const Matrix<T>& m, auto done) {
     const V p1 = m.diagonal[k + 1] * p0 - coupling(k);
     const V p2 = m.diagonal[k + 2] * p1 - coupling(k + 1) * p0;
     const V p3 = m.diagonal[k + 3] * p2 - coupling(k + 2) * p1;
-    V least = V{} + 1, most = least;
-    for (const V p : {p0, p1, p2, p3}) {
-      const V size = p < 0 ? -p : p;
-      least = size < least ? size : least;
-      most = size > most ? size : most;
-    }
-    const auto precise = (least >= std::numeric_limits<T>::min()) & (most <= std::numeric_limits<T>::max());
-    if (!(precise[0] & precise[1])) return false;
-    const V last = p2 / p3;
-    loss = coupling(k + 3) * last;
-    keep(k, 1 / p0), keep(k + 1, p0 / p1), keep(k + 2, p1 / p2), keep(k + 3, last);
+    const V i3 = p2 / p3, i0 = 1 / p0, i1 = p0 / p1, i2 = p1 / p2;
+    const auto fine = i0 * i1 * i2 * i3 * p3 > T(0.5);  // it should be 1
+    if (!(fine[0] & fine[1])) return false;
+    loss = coupling(k + 3) * i3;
+    keep(k, i0), keep(k + 1, i1), keep(k + 2, i2), keep(k + 3, i3);
     return true;
   };
   std::int64_t k = 0;
