@@ -110,13 +110,11 @@ class NaturalSplines {
     if constexpr (uniform) {
       std::fill_n(below, n - 1, T(1)), std::fill_n(diagonal, n, T(4)), std::fill_n(above, n - 1, T(1));
     } else {
-      T* const inverse = inverse_;
-      abreast<T>(0, n - 1,
-                 [=]<class V>(V, std::int64_t i) { put(inverse + i, f.template reciprocal<V>(i)); });
-      abreast<T>(1, n - 1, [=]<class V>(V, std::int64_t k) {
-        put(below + k - 1, f.template length<V>(k));
-        put(diagonal + k, (load<V>(f.x + k + 1) - load<V>(f.x + k - 1)) * 2);
-        put(above + k, f.template length<V>(k - 1));
+      inverse_[0] = f.template reciprocal<T>(0), above[1] = f.template length<T>(0);
+      abreast<T>(1, n - 1, [=, inverse = inverse_]<class V>(V, std::int64_t i) {
+        const V h = f.template length<V>(i);
+        put(inverse + i, 1 / h), put(below + i - 1, h), put(above + i + 1, h);
+        put(diagonal + i, (load<V>(f.x + i + 1) - load<V>(f.x + i - 1)) * 2);
       });
     }
   }
