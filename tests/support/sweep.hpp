@@ -19,8 +19,13 @@ struct Sweep {
 template <class T>
 void check(const Sweep<T>& s) {
   SCOPED_TRACE(s.name);
-  std::vector<T> x = spread(s.low, s.high, 20000), more = even(s.low, s.high, 20000);
-  x.insert(x.end(), more.begin(), more.end());
+  std::vector<T> x = spread(s.low, s.high, 20000);
+  const auto add = [&x](const std::vector<T>& more) { x.insert(x.end(), more.begin(), more.end()); };
+  add(even(s.low, s.high, 20000));
+  // Subnormal arguments are few, but often have steps and tables of their own.
+  using Limits = std::numeric_limits<T>;
+  const T smallest = std::max(s.low, Limits::denorm_min()), largest = std::min(s.high, Limits::min());
+  if (smallest < largest) add(spread(smallest, largest, 3000));
   std::vector<Real> values;  // what takes the time, once for the three
   for (const T a : x) values.push_back(Real::call(s.exact, Real(static_cast<double>(a))));
   const auto exact = [&] {

@@ -1,7 +1,7 @@
 // x^(-1/3), from a table and a polynomial.
 //
 //   float    HA 0.52 ulp, LA 1.7 ulp, EP 2^-14.2    degree 4, 3 and 1
-//   double   HA 0.55 ulp, LA and EP 3.5 ulp         degree 8 and 7
+//   double   HA 0.55 ulp, LA and EP 3.5 ulp         degree 8 and 7; subnormal arguments 1.0 ulp
 #include <cmath>
 
 #include "vecmath/arith/intervals.hpp"

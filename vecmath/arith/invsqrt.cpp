@@ -1,6 +1,6 @@
 // 1/sqrt(x) from the processor's estimate y0 and its error.
 //
-//   float    HA  0.96 ulp   y0 cut to 9 digits, so that its square is exact; a series to the third power
+//   float    HA  0.98 ulp   y0 cut to 9 digits, so that its square is exact; a series to the third power
 //            LA, EP  2.6 ulp   one Newton step
 //   double   HA  0.53 ulp   a series to the fourth power, x in two parts
 //            LA, EP  1.8 ulp   x in one part

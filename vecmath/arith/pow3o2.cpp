@@ -1,7 +1,7 @@
 // x^(3/2).
 //
 //   float    HA 1.3 ulp, LA 2.7 ulp, EP 2^-11.9
-//   double   HA 0.72 ulp, LA 2.4 ulp, EP 2^-34.4
+//   double   HA 0.57 ulp, LA 2.6 ulp, EP 2^-34.4
 //
 // It is x sqrt(x), with the root from the processor's estimate y0 of its reciprocal. HA has a table for
 // doubles.

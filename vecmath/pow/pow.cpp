@@ -1,6 +1,12 @@
-// Pow: x^y element by element, with the special values of the general power. HA 0.52 ulp in double and
-// 0.51 in float, LA about 3, EP 2^-26 in double and 2^-13 in float near 1.
+// Pow: x^y element by element, with the special values of the general power.
 // Powr: the same for positive bases, where 0^0, inf^0 and 1^inf are undefined.
+//
+//            HA          LA          EP
+//   float    0.62 ulp    3.2 ulp     2^-12.4
+//   double   0.52 ulp    1.0 ulp     2^-26.0
+//
+// An error of ln x counts y times: where x is within 0.001 of 1 and the result next to the limits, HA comes
+// to 0.95 ulp in float and 1.12 ulp in double, LA to 1.4 ulp in double.
 #include "vecmath/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/special.hpp"

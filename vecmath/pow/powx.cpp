@@ -1,5 +1,8 @@
 // Powx: a vector raised to one exponent. Exponents that need no logarithm are taken out first: small
 // integers are products, and roots and reciprocals have kernels of their own, which get the whole call.
+//
+// With all others the errors are those of Pow, but for LA in float with 5.9 ulp, and EP in double with
+// 2^-22.5 where the base is next to 1 and the result next to the limits.
 #include <algorithm>
 
 #include "common/bits.hpp"

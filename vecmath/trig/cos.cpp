@@ -1,7 +1,7 @@
 // cos x = (-1)^n sin(|x| - (n - 1/2) pi), with n the integer nearest to (|x| + pi/2) / pi
 //
 //   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.52e-4, beyond 10000 0.60 ulp in all
-//   double  HA  0.51 ulp   LA  3.4 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 3 ulp)
+//   double  HA  0.51 ulp   LA  3.7 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 3 ulp)
 #include "vecmath/trig/periodic.hpp"
 #include "vecmath/trig/quarter.hpp"
 

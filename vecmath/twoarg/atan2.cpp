@@ -1,8 +1,8 @@
 // The angle of the point (x, y) from -pi to pi; shared/atan2_core.hpp tells how.
 //
 //            HA          LA         EP
-//   float    0.81 ulp    3.3 ulp    2^-12.1
-//   double   0.75 ulp    2.8 ulp    2^-28.6
+//   float    0.87 ulp    3.6 ulp    2^-12.1
+//   double   0.75 ulp    3.1 ulp    2^-28.6
 #include "vecmath/dispatch.hpp"
 #include "vecmath/shared/atan2_core.hpp"
 

@@ -2,8 +2,8 @@
 // (see shared/atan2_core.hpp), with the factor 1/pi in the coefficients or, in HA, in two parts.
 //
 //            HA          LA         EP
-//   float    0.83 ulp    2.7 ulp    2^-12.1
-//   double   0.75 ulp    3.5 ulp    2^-28.6
+//   float    0.84 ulp    3.1 ulp    2^-12.1
+//   double   0.75 ulp    3.9 ulp    2^-28.6
 #include "vecmath/dispatch.hpp"
 #include "vecmath/shared/atan2_core.hpp"
 

@@ -1,8 +1,8 @@
 // sqrt(x² + y²) without overflow or underflow on the way; shared/hypot_core.hpp tells how.
 //
 //            HA          LA         EP
-//   float    0.60 ulp    1.4 ulp    2^-11.9
-//   double   0.54 ulp    1.9 ulp    2^-34.4     HA 0.84 ulp outside of 2^-33 .. 2^33
+//   float    0.63 ulp    1.4 ulp    2^-11.9
+//   double   0.54 ulp    2.0 ulp    2^-34.4     HA 0.86 ulp outside of 2^-33 .. 2^33
 #include "vecmath/dispatch.hpp"
 #include "vecmath/shared/hypot_core.hpp"
 
