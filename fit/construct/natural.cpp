@@ -239,24 +239,30 @@ std::int32_t writeHere(const DFTask& task) {
 }
 
 // Threads take the functions one by one; one that does not close leaves the others their splines. Each thread
-// factors the matrix for itself, which takes far less time than to fetch it from another core.
+// factors a matrix of its own, which takes far less time than to fetch it from another core, unless the
+// matrices would push the functions out of the caches.
 template <class T, bool uniform>
 std::int32_t writeOnThreads(const DFTask& task, const zyn_threading* services, std::int64_t threads) {
   using Splines = NaturalSplines<T, uniform>;
-  const std::int64_t nx = task.nx, size = (Splines::shared + 1) * nx;
-  const Buffer<T> room(threads * size);
-  const Buffer<Splines> all(threads);
-  if (!room || !all) return DFStatusNoMemory;
-  for (std::int64_t thread = 0; thread < threads; ++thread)
-    new (&all[thread]) Splines(task, room.data() + thread * size);
+  constexpr std::int64_t mostBytes = 1 << 24;
+  const std::int64_t nx = task.nx, size = Splines::shared * nx;
+  const std::int64_t matrices = size <= mostBytes / std::int64_t{sizeof(T)} / threads ? threads : 1;
+  // A gap keeps the threads out of each other's cache lines.
+  const std::int64_t column = nx + 32, step = column + (matrices == 1 ? 0 : size);
+  const Buffer<T> room(size + threads * step);
+  const Buffer<Splines> splines(matrices);
+  if (!room || !splines) return DFStatusNoMemory;
+  for (std::int64_t k = 0; k < matrices; ++k) new (&splines[k]) Splines(task, room.data() + k * step);
+  if (matrices == 1 && !splines[0].factor()) return DFStatusSolverFailed;
   std::atomic<std::int32_t> status = DFStatusOk;
   runTasks(services, functionCount(task), threads, [&](std::int64_t j, std::int64_t thread) {
-    if (!all[thread].factor())
+    Splines& own = splines[std::min(thread, matrices - 1)];
+    if (!own.factor())
       status = DFStatusSolverFailed;
     else if (task.bc_type == DFBoundaryPeriodic && !isPeriodic<T>(task, j))
       status = DFStatusNotPeriodic;
     else
-      all[thread].write(j, 1, room.data() + thread * size + Splines::shared * nx);
+      own.write(j, 1, room.data() + size + thread * step);
   });
   return status;
 }

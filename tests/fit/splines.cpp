@@ -268,6 +268,21 @@ TYPED_TEST(Splines, KnotsLieInTheirCells) {
   }
 }
 
+// Threads have a matrix each, or share it when it is so large. Neither shows in the splines.
+TEST(NaturalSplines, AreTheSameOnThreads) {
+  for (const int nx : {1000, 250000}) {
+    SplineData<double> data;
+    data.nx = nx, data.x = {0, double(nx)}, data.bc_type = DFBoundaryPeriodic, data.bc = {0, 0};
+    data.y.resize(2);
+    for (auto& y : data.y) {
+      for (int i = 0; i < nx; ++i) y.push_back(real<double>(-1, 1));
+      y.back() = y.front();
+    }
+    EXPECT_EQ(data.construct(natural, &services::parallel).coefficients,
+              data.construct(natural).coefficients);
+  }
+}
+
 // Partitions that do not ascend may leave the derivatives without a solution.
 TEST(SingularSplines, AreReported) {
   SplineData<double> flat, back;
