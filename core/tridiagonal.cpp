@@ -8,8 +8,6 @@
 //
 // The time is that of the chain of operations that wait for each other. So several rows are taken a step,
 // with what the later ones need of the earlier put into their own formulas.
-#include <initializer_list>
-#include <limits>
 #include <type_traits>
 
 #include "core/services.hpp"
@@ -78,7 +76,7 @@ std::int64_t factor(const Matrix<T>& m, auto done) {
     const V p2 = m.diagonal[k + 2] * p1 - coupling(k + 1) * p0;
     const V p3 = m.diagonal[k + 3] * p2 - coupling(k + 2) * p1;
     const V i3 = p2 / p3, i0 = 1 / p0, i1 = p0 / p1, i2 = p1 / p2;
-    const auto fine = i0 * i1 * i2 * i3 * p3 > T(0.5);  // it should be 1
+    const auto fine = i0 * i1 * i2 * i3 * p3 > T(0.5);  // it is 1 but for rounding
     if (!(fine[0] & fine[1])) return false;
     loss = coupling(k + 3) * i3;
     keep(k, i0), keep(k + 1, i1), keep(k + 2, i2), keep(k + 3, i3);
