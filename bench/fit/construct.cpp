@@ -88,15 +88,19 @@ BENCH(FitConstruct) {
   for (const Kind& kind : kinds) compareKind(kind);
 }
 
-// Many functions on one partition: the caller's threads beside one.
+// Many functions on one partition: the caller's threads beside one. Each has coefficients of its own, so that
+// these stay near the cores that write them.
 BENCH(FitConstructThreads) {
   constexpr int nx = 1000, ny = 400;
   Data data(nx);
-  std::vector<double> y, c(4 * nx * ny);
+  std::vector<double> y, c[2];
   for (int j = 0; j < ny; ++j) y.insert(y.end(), data.y.begin(), data.y.end());
-  DFTask* task;
-  zyn_df_kernel_dNewTask1D(&task, nx, data.x.data(), 0, ny, y.data(), 0, 0);
-  zyn_df_kernel_dEditPPSpline1D(task, 4, 2, DFBoundaryFreeEnd, nullptr, 0, nullptr, c.data(), 0);
+  DFTask* tasks[2];
+  for (int i = 0; i < 2; ++i) {
+    c[i].resize(4 * nx * ny);
+    zyn_df_kernel_dNewTask1D(&tasks[i], nx, data.x.data(), 0, ny, y.data(), 0, 0);
+    zyn_df_kernel_dEditPPSpline1D(tasks[i], 4, 2, DFBoundaryFreeEnd, nullptr, 0, nullptr, c[i].data(), 0);
+  }
   const std::pair<const char*, DFConstruct*> kinds[] = {
       {"natural cubic", zyn_df_kernel_dDFNaturalCubicSpline1D},
       {"Akima cubic", zyn_df_kernel_dDFAkimaCubicSpline1D}};
@@ -104,7 +108,7 @@ BENCH(FitConstructThreads) {
                                                                    {", 4 threads", &lent<4>}};
   for (const auto& [kind, construct] : kinds)
     for (const auto& [threads, service] : services)
-      bench::compare(std::string(kind) + threads, nx * ny, [&] { construct(task, 0, 0, service); },
-                     {{"one thread", [&] { construct(task, 0, 0, nullptr); }}});
-  zyn_df_kernel_DeleteTask(&task);
+      bench::compare(std::string(kind) + threads, nx * ny, [&] { construct(tasks[0], 0, 0, service); },
+                     {{"one thread", [&] { construct(tasks[1], 0, 0, nullptr); }}});
+  for (DFTask* task : tasks) zyn_df_kernel_DeleteTask(&task);
 }
