@@ -162,6 +162,22 @@ TYPED_TEST(FitIntegrate, AddsPiecesInOrder) {
   }
 }
 
+// Steps on a uniform partition enter in pairs, but not floats, nor values by columns.
+TYPED_TEST(FitIntegrate, AddsEvenStepsInPairs) {
+  using T = TypeParam;
+  const T large = sizeof(T) == sizeof(double) ? 0x1p60 : 0x1p30, ends[] = {0, 6};
+  const std::vector<T> y = {0, 1, large, -large, 1, 1, 0};
+  for (const std::int64_t layout : {DFStorageRows, DFStorageColumns}) {
+    DFTask* task;
+    FitCalls<T>::newTask(&task, 7, ends, DFPartitionUniform, 1, y.data(), layout, 0);
+    FitCalls<T>::editSpline(task, 0, 7, 0, nullptr, 0, nullptr, nullptr, 0);
+    T result;
+    EXPECT_EQ((Call<T>{.from = {0}, .to = {6}, .results = &result})(task), 0);
+    EXPECT_EQ(result, sizeof(T) == sizeof(double) && layout == DFStorageRows ? 1 : 2);
+    zyn_df_kernel_DeleteTask(&task);
+  }
+}
+
 // Nor does a cell get lost where a float cannot number them.
 TEST(FitIntegrateFloats, MoreCellsThanFloatsCount) {
   constexpr std::int64_t inner = 1 << 24, nx = inner + 33;

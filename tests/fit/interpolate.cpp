@@ -188,23 +188,24 @@ TEST(FitInterpolateCells, GivenOnesChooseThePiece) {
 // On a uniform partition rounding may find the cell of a site just below the right end outside.
 TEST(FitInterpolateCells, JustBelowTheRightEnd) {
   const double ends[] = {0.1, 0.1 + 0.9}, t = std::nextafter(ends[1], 0);
-  std::vector<double> c = {3, 2};
-  DFTask* task;
-  const double y[] = {0, 0};
-  zyn_df_kernel_dNewTask1D(&task, 2, ends, DFPartitionUniform, 1, y, 0, 0);
-  zyn_df_kernel_dEditPPSpline1D(task, 2, 0, 0, nullptr, 0, nullptr, c.data(), 0);
-  std::int32_t cells[2];
-  double results[2];
   const auto notReached = [](const std::int64_t*, const std::int64_t*, const double*, double*, void*, void*) {
     ADD_FAILURE() << "the site lies inside";
     return 0;
   };
-  Call<double> call = {
-      .t = {t, t}, .type = DFInterpReturnCells, .results = results, .cells = cells, .right = notReached};
-  ASSERT_EQ(call(task), 0);
-  EXPECT_EQ(cells[0], 2);  // as found
-  EXPECT_EQ(results[0], 3 + 2 * (t - ends[0]));
-  zyn_df_kernel_DeleteTask(&task);
+  for (const bool step : {false, true}) {
+    std::vector<double> c = {3, 2};
+    DFTask* task;
+    zyn_df_kernel_dNewTask1D(&task, 2, ends, DFPartitionUniform, 1, c.data(), 0, 0);
+    zyn_df_kernel_dEditPPSpline1D(task, step ? 0 : 2, step ? 7 : 0, 0, nullptr, 0, nullptr, c.data(), 0);
+    std::int32_t cells[2];
+    double results[2];
+    Call<double> call = {
+        .t = {t, t}, .type = DFInterpReturnCells, .results = results, .cells = cells, .right = notReached};
+    ASSERT_EQ(call(task), 0);
+    EXPECT_EQ(cells[0], 2);  // as found
+    EXPECT_EQ(results[0], step ? 3 : 3 + 2 * (t - ends[0]));
+    zyn_df_kernel_DeleteTask(&task);
+  }
 }
 
 // Sites whose cell is not what their place says: the value of which breakpoint they get.
@@ -224,6 +225,8 @@ TEST(FitInterpolateCells, OfStepsAndLookUps) {
       {7, false, false, 2, 5, 2, nullptr, 2},
       {7, false, true, 2, 5, 2, nullptr, 6},  // the right end belongs to the last breakpoint
       {8, false, false, 2, nan, 2, nullptr, 2},
+      {8, false, false, 2, 0.25, 4, nullptr, 4},
+      {8, false, true, 2, 0.25, 4, nullptr, 3},
       {6, true, false, 2, nan, 3, nullptr, 2},
   };
   for (const auto& c : cases) {
@@ -564,6 +567,14 @@ TEST(FitInterpolateSingle, RequestsAndCallback) {
   call.inside = answer, call.own = &own;
   EXPECT_EQ(call(spline.task), 5);
   EXPECT_EQ(results[0], 5);
+  // Only a site inside has the cell that it is given.
+  std::int32_t cell = 1;
+  call = {.t = {6}, .type = DFInterpGivenCells, .results = results, .cells = &cell};
+  ASSERT_EQ(call(spline.task), 0);
+  EXPECT_EQ(results[0], spline(0, 6, 0));
+  // An evenly spaced one is no single site, so its layout counts.
+  call = {.t = {1, 1}, .siteHint = DFSitesUniform, .resultHint = 7, .count = 1, .results = results};
+  EXPECT_EQ(call(spline.task), DFStatusBadResultHint);
   // A negative count asks for nothing at all.
   results[0] = -7;
   EXPECT_EQ(zyn_df_kernel_dDFInterpolate1D(spline.task, 0, 0, 1, call.t.data(), 0, -1, nullptr, nullptr,

@@ -174,6 +174,21 @@ TEST(FitSearchEvenSites, MoreThanFloatsCount) {
   zyn_df_kernel_DeleteTask(&task);
 }
 
+// Callers may rely on the cell of a NaN: many sites compare a short partition breakpoint by breakpoint.
+TEST(FitSearchNaN, AmongFewBreakpoints) {
+  const double x[] = {0, 1, 2, 3, 4};
+  const std::vector<double> t(32, nan<double>);
+  DFTask* task;
+  ASSERT_EQ(zyn_df_kernel_dNewTask1D(&task, 5, x, 0, 0, nullptr, 0, 0), 0);
+  for (const std::int64_t n : {31, 32}) {
+    std::int32_t cells[32];
+    EXPECT_EQ(zyn_df_kernel_dDFSearch1D(task, 0, n, t.data(), 0, nullptr, cells, nullptr, nullptr, nullptr),
+              0);
+    EXPECT_EQ(cells[0], n < 32 ? 1 : 5);
+  }
+  zyn_df_kernel_DeleteTask(&task);
+}
+
 // The search table is made for one partition; after an edit the cells are those of the new one.
 TYPED_TEST(FitSearch, EditedPartition) {
   using T = TypeParam;
@@ -333,6 +348,32 @@ TEST(FitSearchCallback, BlocksAndStatuses) {
         EXPECT_EQ(cells[c.n], -1);
         zyn_df_kernel_DeleteTask(&task);
       }
+}
+
+int sameHint(const std::int64_t* n, const double*, std::int64_t* cells, std::int32_t* final, void* hint,
+             void*) {
+  std::fill_n(cells, *n, *static_cast<std::int64_t*>(hint));
+  std::fill_n(final, *n, 0);
+  return 0;
+}
+
+// A hint is good up to both ends of its cell.
+TEST(FitSearchCallback, Hints) {
+  const double x[] = {0, 1, 2, 3, 4};
+  const struct {
+    std::int64_t hint;
+    double t;
+    std::int32_t cell;
+  } cases[] = {{-2, -1, 0}, {0, 0, 0}, {1, 0, 1},   {2, 2, 2},          {1, 2, 3},
+               {9, 4, 4},   {9, 7, 5}, {4, 1.5, 2}, {3, nan<double>, 3}};
+  DFTask* task;
+  ASSERT_EQ(zyn_df_kernel_dNewTask1D(&task, 5, x, 0, 0, nullptr, 0, 0), 0);
+  for (auto c : cases) {
+    std::int32_t cell = -1;
+    EXPECT_EQ(zyn_df_kernel_dDFSearch1D(task, 0, 1, &c.t, 0, nullptr, &cell, sameHint, &c.hint, nullptr), 0);
+    EXPECT_EQ(cell, c.cell) << "site " << c.t << ", hint " << c.hint;
+  }
+  zyn_df_kernel_DeleteTask(&task);
 }
 
 // ---- The single methods ----
