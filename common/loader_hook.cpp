@@ -1,4 +1,4 @@
-// Loads the core library at the first call of one of its services.
+// Loads the core library and finds its services.
 #include <dlfcn.h>
 
 #include <cstdio>
@@ -23,14 +23,20 @@ static void* DelayLoadHook(const char* name) {
   return dlopen((ModuleFolderPaths() + name).c_str(), RTLD_NOW | RTLD_LOCAL);
 }
 
-static void* load(const char* name) {
-  void* const library = DelayLoadHook(name);
-  return library ? library : dlopen(name, RTLD_NOW | RTLD_LOCAL);
+static constexpr char name[] = "zyn_core.1.so";
+
+// Opened together with this library: later a first call might wait for a thread that is loading something,
+// and that thread for the call.
+[[gnu::constructor]] static void* load() {
+  static void* const library = [] {
+    void* const beside = DelayLoadHook(name);
+    return beside ? beside : dlopen(name, RTLD_NOW | RTLD_LOCAL);
+  }();
+  return library;
 }
 
 void* find(const char* service) {
-  static constexpr char name[] = "zyn_core.1.so";
-  static void* const library = load(name);
+  void* const library = load();
   void* const address = library ? dlsym(library, service) : nullptr;
   if (address) return address;
   if (library)

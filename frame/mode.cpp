@@ -7,11 +7,11 @@
 
 #pragma GCC visibility push(default)
 
-unsigned makeMode(VectorMathThreadState* state) {
+unsigned makeMode() {
   unsigned mode = modeFromEnvironment();
   if ((mode & accuracyField) == 0) mode |= ARQ_HA;
   if ((mode & errorField) == 0) mode |= ARQ_ERRMODE_DEFAULT;
-  return state->mode = mode;
+  return threadState.mode = mode;
 }
 
 unsigned _arqGetMode() { return vectorMathMode(); }
@@ -24,7 +24,7 @@ unsigned _arqSetMode(unsigned mode) {
   unsigned after = before;
   for (const unsigned field : {accuracyField, errorField, flushField, trapField})
     if (mode & field) after = (after & ~field) | (mode & field);
-  threadState()->mode = after;
+  threadState.mode = after;
   return before;
 }
 [[gnu::alias("_arqSetMode")]] unsigned zyn_arq_kernel_SetMode(unsigned mode);
@@ -33,19 +33,19 @@ unsigned _arqSetMode(unsigned mode) {
 int zyn_arq_kernel_GetTTableIndexM(int, unsigned mode) { return static_cast<int>(mode & accuracyField) - 1; }
 int zyn_arq_kernel_GetTTableIndex() { return zyn_arq_kernel_GetTTableIndexM(0, vectorMathMode()); }
 
-int _arqGetErrStatus() { return threadState()->status; }
+int _arqGetErrStatus() { return threadState.status; }
 [[gnu::alias("_arqGetErrStatus")]] int zyn_arq_kernel_GetErrStatus();
-int _arqSetErrStatus(int status) { return std::exchange(threadState()->status, status); }
+int _arqSetErrStatus(int status) { return std::exchange(threadState.status, status); }
 [[gnu::alias("_arqSetErrStatus")]] int zyn_arq_kernel_SetErrStatus(int status);
 int _arqClearErrStatus() { return _arqSetErrStatus(0); }
 [[gnu::alias("_arqClearErrStatus")]] int zyn_arq_kernel_ClearErrStatus();
 
-VectorMathErrorCallback _arqGetErrorCallBack() { return threadState()->callback; }
+VectorMathErrorCallback _arqGetErrorCallBack() { return threadState.callback; }
 [[gnu::alias("_arqGetErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_GetErrorCallBack();
 VectorMathErrorCallback _arqSetErrorCallBack(VectorMathErrorCallback callback) {
   const unsigned mode = vectorMathMode();
   _arqSetMode(callback ? mode | ARQ_ERRMODE_CALLBACK : mode & ~ARQ_ERRMODE_CALLBACK);
-  return std::exchange(threadState()->callback, callback);
+  return std::exchange(threadState.callback, callback);
 }
 [[gnu::alias("_arqSetErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_SetErrorCallBack(
     VectorMathErrorCallback callback);
@@ -53,7 +53,7 @@ VectorMathErrorCallback _arqClearErrorCallBack() { return _arqSetErrorCallBack(n
 [[gnu::alias("_arqClearErrorCallBack")]] VectorMathErrorCallback zyn_arq_kernel_ClearErrorCallBack();
 
 const void* _arqSetInterfInputVectorPointer(const void* vector) {
-  return threadState()->interfaceInput = vector;
+  return threadState.interfaceInput = vector;
 }
 [[gnu::alias("_arqSetInterfInputVectorPointer")]] const void* zyn_arq_kernel_SetInterfInputVectorPointer(
     const void* vector);

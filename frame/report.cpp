@@ -91,21 +91,21 @@ void reportError(int status, int index, const char* name, Strided<const T> argum
                  Strided<const T> argument2, Strided<T> result1, Strided<T> result2) {
   unsigned mode = vectorMathMode();
   if ((mode & errorField) == ARQ_ERRMODE_NOERR) return;
-  VectorMathThreadState* const state = threadState();
-  state->status = status;
+  threadState.status = status;
   if ((mode & errorField) == ARQ_ERRMODE_IGNORE) return;
 
   VectorMathErrorContext c = {};
   c.status = status;
   c.index = index;
-  if (state->interfaceInput) c.index += argument1.base - static_cast<const T*>(state->interfaceInput);
+  if (threadState.interfaceInput)
+    c.index += argument1.base - static_cast<const T*>(threadState.interfaceInput);
   c.nameLength = strnlen(name, 47);
   std::memcpy(c.name, name, c.nameLength);
   widen(argument1[index], c.argument1, c.argument1Imaginary);
   widen(argument2[index], c.argument2, c.argument2Imaginary);
   widen(result1[index], c.result1, c.result1Imaginary);
   widen(result2[index], c.result2, c.result2Imaginary);
-  if ((mode & ARQ_ERRMODE_CALLBACK) && state->callback && state->callback(&c) != 0) return;
+  if ((mode & ARQ_ERRMODE_CALLBACK) && threadState.callback && threadState.callback(&c) != 0) return;
 
   if (mode & errorField & ~ARQ_ERRMODE_CALLBACK) {
     mode = vectorMathMode();  // the callback may have changed it

@@ -1,6 +1,5 @@
 // What vector math keeps for each thread.
 #pragma once
-#include "platform/thread_slot.hpp"
 #include "zyn_mode.h"
 
 // The fields of a mode
@@ -13,16 +12,11 @@ struct VectorMathThreadState {
   const void* interfaceInput;  // the start of the caller's whole vector, from which indices count
 };
 
-VectorMathThreadState* makeThreadState();
-unsigned makeMode(VectorMathThreadState* state);
+// All zero when a thread begins or the library is loaded. In the threads' static storage, reading costs a
+// single load, and nothing needs to be freed while other threads may still compute: not when a thread ends,
+// not when the library is unloaded or the process exits.
+[[gnu::tls_model("initial-exec")]] inline constinit thread_local VectorMathThreadState threadState = {};
 
-// The calling thread's record; ends the process when there is no memory for one.
-inline VectorMathThreadState* threadState() {
-  void* const record = ThreadSlot::get();
-  return record ? static_cast<VectorMathThreadState*>(record) : makeThreadState();
-}
+unsigned makeMode();
 // Every call of a kernel reads the mode.
-inline unsigned vectorMathMode() {
-  VectorMathThreadState* const state = threadState();
-  return state->mode != 0 ? state->mode : makeMode(state);
-}
+inline unsigned vectorMathMode() { return threadState.mode != 0 ? threadState.mode : makeMode(); }

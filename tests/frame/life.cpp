@@ -2,12 +2,12 @@
 // every case has a process of its own.
 #include <dlfcn.h>
 #include <gtest/gtest.h>
-#include <pthread.h>
 
 #include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <thread>
+#include <vector>
 
 #include "zyn_vecmath.h"
 
@@ -43,7 +43,7 @@ class LifeDeathTest : public testing::Test {
   LifeDeathTest() { GTEST_FLAG_SET(death_test_style, "threadsafe"); }
 };
 
-// A thread that lives through it all gets a new record each time, and one that ends frees its own.
+// A thread that lives through it all begins anew each time.
 TEST_F(LifeDeathTest, LoadsAgainAfterUnloading) {
   const auto rounds = [] {
     std::atomic<const Library*> loaded = nullptr;
@@ -72,6 +72,25 @@ TEST_F(LifeDeathTest, LoadsAgainAfterUnloading) {
   EXPECT_EXIT(rounds(), testing::ExitedWithCode(0), "");
 }
 
+TEST_F(LifeDeathTest, ThreadsMayEndWhileTheLibraryIsUnloaded) {
+  const auto rounds = [] {
+    for (int round = 0; round < 100; ++round) {
+      Library library;
+      std::atomic<int> computed = 0;
+      std::vector<std::jthread> threads;
+      for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] {
+          library.compute();
+          ++computed;
+        });
+      while (computed != 4) std::this_thread::yield();
+      library.unload();
+    }
+    std::exit(0);
+  };
+  EXPECT_EXIT(rounds(), testing::ExitedWithCode(0), "");
+}
+
 TEST_F(LifeDeathTest, ThreadsMayComputeWhileTheProcessEnds) {
   const auto end = [] {
     static const Library library;
@@ -85,14 +104,6 @@ TEST_F(LifeDeathTest, ThreadsMayComputeWhileTheProcessEnds) {
     std::exit(0);
   };
   for (int i = 0; i < 5; ++i) EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
-}
-
-TEST_F(LifeDeathTest, EndsWithoutRoomForThreadState) {
-  const auto start = [] {
-    for (pthread_key_t key; pthread_key_create(&key, nullptr) == 0;) continue;
-    Library().compute();
-  };
-  EXPECT_EXIT(start(), testing::ExitedWithCode(3), "no memory for the state of this thread");
 }
 
 // The core library is looked for beside this one, then where the system looks.

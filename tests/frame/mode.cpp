@@ -92,8 +92,8 @@ TEST(Mode, StatusCallbackAndPointerBelongToTheThread) {
   EXPECT_EQ(dll_cpu_version(), 5);
 }
 
-// Other libraries clean up after this one has let go of the thread.
-TEST(Mode, IsMadeAnewForAThreadThatComputesAsItEnds) {
+// Other libraries may still compute as they clean up.
+TEST(Mode, HoldsUntilTheThreadHasEnded) {
   static unsigned mode;
   pthread_key_t key;
   ASSERT_EQ(pthread_key_create(&key, [](void*) { mode = _arqGetMode(); }), 0);
@@ -102,7 +102,7 @@ TEST(Mode, IsMadeAnewForAThreadThatComputesAsItEnds) {
     pthread_setspecific(key, &mode);
   });
   pthread_key_delete(key);
-  EXPECT_EQ(mode, standardMode);
+  EXPECT_EQ(mode, 0x1A03u);
 }
 
 // One call with an element that overflows, the second of three.
