@@ -87,10 +87,15 @@ class Team {
   std::int32_t members_ = 0;
 };
 
+// Never destroyed: the threads wait on it until the process ends. A forked process has none of them and
+// begins with a team of its own.
+Team* team;
+void form() { team = new Team; }
+
 std::int32_t runLoop(std::int32_t tasks, std::int32_t, void* context, ThreaderBody* body) {
-  static Team& team = *new Team;  // never destroyed: its threads wait on it until the process ends
+  [[maybe_unused]] static const int formed = (form(), pthread_atfork(nullptr, nullptr, form));
   Loop loop{tasks, context, body};
-  team.run(loop);
+  team->run(loop);
   return 0;
 }
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 #include <immintrin.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <cmath>
@@ -90,6 +92,29 @@ TEST(Threads, EveryTaskOnceAndAllDoneOnReturn) {
   std::thread other(call);
   call();
   other.join();
+}
+
+// A forked process has none of the threads that helped before.
+TEST(Threads, ForkedProcessesComputeToo) {
+  const auto loop =
+      reinterpret_cast<ThreaderFor*>(core::zyn_serv_load_thread_fun("zyn_ebo_serv_threader_for"));
+  const auto runs = [&] {
+    std::atomic<int> count = 0;
+    for (int i = 0; i < 50; ++i)
+      loop(16, 0, &count, [](std::int32_t, std::int32_t, std::int32_t, void* context) {
+        ++*static_cast<std::atomic<int>*>(context);
+      });
+    return count.load();
+  };
+  EXPECT_EQ(runs(), 800);
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(20);
+    _exit(runs() == 800 ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
 }
 
 // So that a result does not depend on who computes it.
