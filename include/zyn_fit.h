@@ -169,7 +169,7 @@ DFConstruct zyn_df_kernel_dDFHymanCubicSpline1D, zyn_df_kernel_sDFHymanCubicSpli
 
 enum DFSiteHint {
   DFSitesUniform = 4, /* the first and the last of evenly spaced sites are given */
-  DFSitesSorted = 64  /* in ascending order */
+  DFSitesSorted = 64  /* in ascending order, which nobody checks: others may get the cell of the one before */
 };
 
 /* A data hint is an array of five numbers or null. Element 1 tells its kind; for DFDataHintPeak, element 4 is
