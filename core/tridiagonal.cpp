@@ -8,6 +8,7 @@
 //
 // The time is that of the chain of operations that wait for each other. So several rows are taken a step,
 // with what the later ones need of the earlier put into their own formulas.
+#include <limits>
 #include <type_traits>
 
 #include "core/services.hpp"
@@ -67,6 +68,8 @@ std::int64_t factor(const Matrix<T>& m, auto done) {
     loss = m.onward[k] * (m.back[k] * inverse);
     keep(k, inverse);
   };
+  const auto size = [](V p) { return p < 0 ? -p : p; };
+  const auto least = [](V p, V q) { return p < q ? p : q; };
   // By way of the products of the first pivots, which need no division. False when one of these is too small
   // or too large for that.
   const auto four = [&](std::int64_t k) {
@@ -76,7 +79,9 @@ std::int64_t factor(const Matrix<T>& m, auto done) {
     const V p2 = m.diagonal[k + 2] * p1 - coupling(k + 1) * p0;
     const V p3 = m.diagonal[k + 3] * p2 - coupling(k + 2) * p1;
     const V i3 = p2 / p3, i0 = 1 / p0, i1 = p0 / p1, i2 = p1 / p2;
-    const auto fine = i0 * i1 * i2 * i3 * p3 > T(0.5);  // it is 1 but for rounding
+    using Limits = std::numeric_limits<T>;  // a subnormal product has lost digits
+    const auto fine = (least(least(size(p0), size(p1)), least(size(p2), size(p3))) >= Limits::min()) &
+                      (size(p3) <= Limits::max());
     if (!(fine[0] & fine[1])) return false;
     loss = coupling(k + 3) * i3;
     keep(k, i0), keep(k + 1, i1), keep(k + 2, i2), keep(k + 3, i3);

@@ -234,8 +234,9 @@ TYPED_TEST(LinearAlgebra, Tridiagonal) {
   using T = TypeParam;
   std::int64_t info;
   const T large = std::sqrt(std::numeric_limits<T>::max());
+  const T small = std::pow(std::numeric_limits<T>::min(), T(0.29));  // some products of pivots are subnormal
   for (const std::int64_t n : {1, 2, 3, 4, 5, 6, 17, 64, 1001})
-    for (const T scale : {T(1), large, 1 / large}) {
+    for (const T scale : {T(1), large, small, 1 / large}) {
       constexpr std::int64_t sides = 7;
       const std::int64_t one = 1;
       const auto entry = [&](int i, int j) { return scale * noise(i, j); };
