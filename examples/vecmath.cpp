@@ -8,6 +8,6 @@ int main() {
   float exact[5], fast[5];
   _arqsExp(5, x, exact);
   _arqsExp_11(5, x, fast);
-  std::puts("vecmath: e^x");
+  std::puts("vecmath: e^x in high accuracy (HA) and in the fastest form (EP)");
   for (int i = 0; i < 5; ++i) std::printf("  x = %4.1f   HA %.7f   EP %.7f\n", x[i], exact[i], fast[i]);
 }
