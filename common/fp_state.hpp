@@ -35,7 +35,10 @@ class FpState {
     if (mxcsrChanged_) _mm_setcsr(mxcsr_ ^ wrongMxcsr);
     if (wrongControl != 0) {
       const unsigned short next = control_ ^ wrongControl;
-      asm volatile("fnclex\n\tfldcw %0" : : "m"(next));
+      unsigned short status;
+      asm volatile("fnstsw %0" : "=m"(status));
+      if ((status & pending) != 0) asm volatile("fnclex");  // which takes as long as some twenty results
+      asm volatile("fldcw %0" : : "m"(next));
     }
   }
   ~FpState() {
@@ -49,6 +52,7 @@ class FpState {
 
  private:
   static constexpr unsigned exceptionFlags = 0x3F;
+  static constexpr unsigned pending = 0x80FF;  // all that fnclex clears
 
   unsigned mxcsr_;
   unsigned short control_;

@@ -21,8 +21,9 @@ struct Kernel {
   static constexpr X87 x87 = X87::masks;
   static constexpr Sse sse = Sse::byMode;
   // Vectors computed side by side: most steps wait for the one before, and the other vectors' fill the gaps.
-  // Kernels that are faster with fewer, because they need the registers, say so. One whose `eval` branches
-  // may bring an `evalAbreast`, which branches once for all of them and returns whether `special` is needed.
+  // Kernels that need the registers are faster with fewer, some with long chains of steps with more; they say
+  // so. (What more than four leave over goes by fours.) One whose `eval` branches may bring an `evalAbreast`,
+  // which branches once for all of them and returns whether `special` is needed.
   static constexpr int abreast = 4;
 };
 
@@ -136,22 +137,10 @@ class Call {
   // `eval` calls is always inlined, or every vector would pass through memory.
   [[gnu::noinline, gnu::flatten]] static long evaluate(K kernel, Sources from, Targets to, long i,
                                                        long count) {
-    if constexpr (K::abreast > 1) {
-      const auto each = []<int... j>(std::integer_sequence<int, j...>, auto f) { (f(j), ...); };
-      constexpr std::make_integer_sequence<int, K::abreast> all;
-      for (; i <= count - K::abreast * lanes; i += K::abreast * lanes) {
-        Vector v[K::abreast]{};
-        unsigned flagged = 0;
-        each(all, [&](int j) { v[j].take(from, i + j * lanes); });
-        if constexpr (requires { K::evalAbreast(v); })
-          flagged = K::evalAbreast(v);
-        else
-          each(all, [&](int j) { flagged |= signs(eval(kernel, v[j])); });
-        if (flagged != 0) [[unlikely]]
-          return i;
-        each(all, [&](int j) { v[j].put(to, i + j * lanes); });
-      }
-    }
+    if constexpr (K::abreast > 4)
+      if (!sideBySide<K::abreast>(kernel, from, to, i, count)) return i;
+    if constexpr (K::abreast > 1)
+      if (!sideBySide<std::min(K::abreast, 4)>(kernel, from, to, i, count)) return i;
     for (; i < count; i += lanes) {
       Vector v{};
       v.take(from, i, count);
@@ -160,6 +149,28 @@ class Call {
       v.put(to, i, count);
     }
     return count;
+  }
+
+  // Takes whole groups of so many vectors from i on, and stops before one with lanes for `special`: then the
+  // answer is no.
+  template <int width>
+  [[gnu::always_inline]] static bool sideBySide(const K& kernel, Sources from, Targets to, long& i,
+                                                long count) {
+    const auto each = []<int... j>(std::integer_sequence<int, j...>, auto f) { (f(j), ...); };
+    constexpr std::make_integer_sequence<int, width> all;
+    for (; i <= count - width * lanes; i += width * lanes) {
+      Vector v[width]{};
+      unsigned flagged = 0;
+      each(all, [&](int j) { v[j].take(from, i + j * lanes); });
+      if constexpr (requires { K::evalAbreast(v); })
+        flagged = K::evalAbreast(v);
+      else
+        each(all, [&](int j) { flagged |= signs(eval(kernel, v[j])); });
+      if (flagged != 0) [[unlikely]]
+        return false;
+      each(all, [&](int j) { v[j].put(to, i + j * lanes); });
+    }
+    return true;
   }
 
   // The same vector by vector, lanes for `special` included, until there have been none for a while.

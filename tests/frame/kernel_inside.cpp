@@ -308,4 +308,17 @@ TEST(Frame, ControlState) {
   _arqSetMode(flushOff);
 }
 
+// An x87 exception that the caller has not masked and not yet met must not come out inside the call.
+TEST(Frame, PendingException) {
+  constexpr unsigned short nothingMasked = 0x0340, divisionFlag = 4;
+  const Control before;
+  unsigned short status;
+  asm volatile("fld1\n\tfldz\n\tfdivrp\n\tfstp %%st(0)\n\tfldcw %0" : : "m"(nothingMasked));
+  asm volatile("fnstsw %0" : "=m"(status));
+  EXPECT_TRUE(status & divisionFlag);
+  Spy<X87::masks, Sse::byMode>::run();
+  asm volatile("fnstsw %0\n\tfldcw %1" : "=m"(status) : "m"(before.x87));
+  EXPECT_EQ(status & divisionFlag, 0);
+}
+
 }  // namespace

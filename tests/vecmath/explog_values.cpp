@@ -246,6 +246,24 @@ TEST_F(ExplogValues, LnInTheCallersState) {
   EXPECT_EQ(y[0], -745.133219101885);
 }
 
+// Arguments of ordinary size have a shorter way where many come together, which must lead to the same bits.
+template <class T>
+static void expectTheSameAlone(void (*function)(int, const T*, T*), T low, T high) {
+  std::vector<T> x = spread(low, high, 20000);
+  x.insert(x.end(), 64, T(-0.0));
+  const int n = static_cast<int>(x.size());
+  std::vector<T> together(n), alone(n);
+  function(n, x.data(), together.data());
+  for (int i = 0; i < n; ++i) function(1, &x[i], &alone[i]);
+  for (int i = 0; i < n; ++i) ASSERT_EQ(bits(together[i]), bits(alone[i])) << "of " << x[i];
+}
+TEST(ExplogTogether, IsTheSameAsAlone) {
+  expectTheSameAlone<float>(_arqsExpm1, -90, 88);
+  expectTheSameAlone<double>(_arqdExpm1, -710, 709);
+  expectTheSameAlone<float>(_arqsLog1p, -0.9999999f, 1e30f);
+  expectTheSameAlone<double>(_arqdLog1p, -0.9999999, 1e30);
+}
+
 TEST(ExplogFlags, AreRaisedWhereCallersLookForThem) {
   constexpr unsigned invalidFlag = 1, division = 4, overflow = 8, underflow = 16;
   struct {

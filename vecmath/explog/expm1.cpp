@@ -7,6 +7,7 @@
 //           EP  2^-15.3    N = 32, degree 2                  EP  2^-30.2    N = 128, degree 3
 #include "vecmath/dispatch.hpp"
 #include "vecmath/explog/exp_special.hpp"
+#include "vecmath/explog/small_first.hpp"
 
 namespace {
 
@@ -27,6 +28,8 @@ struct Float : Kernel {
   static constexpr char name[] = "vsExpm1";
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AD496B; }
   static int special(float x, float& y) { return beyond(x, y, expFloat); }
+  // Where e^x is below 2^-13 or above 2^24, high - 1 loses digits of `high`, which has 12 of them.
+  static I32 large(F32 x) { return ((I32)x & INT32_MAX) > std::bit_cast<std::int32_t>(9.0f); }
 
   static constexpr float shifter = explog::shifter<float>;
   static constexpr auto& rows = exp2By64Short;
@@ -44,6 +47,10 @@ struct Double : Kernel {
   static constexpr char name[] = "vdExpm1";
   static I64 outside(F64 x) { return ((I64)x & INT64_MAX) > 0x40861DA04CBAFE43; }
   static int special(double x, double& y) { return beyond(x, y, expDouble); }
+  // The same for 2^-28, 2^53, and 26 digits
+  static I64 large(F64 x) {
+    return (I64)(((I32)x & INT32_MAX) > std::int32_t(std::bit_cast<std::int64_t>(19.0) >> 32));
+  }
 
   static constexpr double shifter = explog::shifter<double>;
   static constexpr auto& rows = exp2By128Short;
@@ -82,7 +89,8 @@ struct HA : C {
   static int special(T x, T& y) {
     return beyond(x, y, expDouble);
   }
-  static auto eval(V x, V& y) {
+  template <bool small>
+  static V evaluate(V x) {
     const V t = x * C::scale + C::shifter, steps = t - C::shifter;
     const V most = x - steps * C::stepHigh, little = steps * C::stepLow;
     // Half of the digits, so that their product with `high` is exact; all of them where k is 0.
@@ -90,14 +98,17 @@ struct HA : C {
     const V rest = ((most - head) - little) + C::tail(most - little);
     V high, low;
     power(t, C::rows, high, low);
-    // high - 1 and high - 1 + high head, and what each sum loses: the larger term tells. Where x is negative,
-    // high is the smaller.
-    const V minusOne = V{} - 1, lessOne = high + minusOne;
-    const auto negative = (Integers<V>)x;
-    const V lost1 = select(negative, high, minusOne) + (select(negative, minusOne, high) - lessOne);
-    const V product = high * head, sum = lessOne + product, lost2 = product + (lessOne - sum);
-    y = withSignOf(x, sum + ((lost2 + high * rest) + ((lost1 + low) + low * (head + rest))));
-    return C::outside(x);
+    // 1 - high, and high head less that, and what each difference loses. The second loses `over`, the first
+    // nothing unless x is large: then the larger term tells. Where x is negative, high is the smaller.
+    // What is subtracted here, and not added, gives -0 the result -0.
+    const V one = V{} + 1, less = one - high;
+    V lowest = low;
+    if constexpr (!small) {
+      const auto negative = (Integers<V>)x;
+      lowest += select(negative, high, -one) + (select(negative, -one, high) + less);
+    }
+    const V product = high * head, sum = product - less, over = (less + sum) - product;
+    return sum - ((over - high * rest) - (lowest + low * (head + rest)));
   }
 };
 
@@ -115,5 +126,5 @@ struct EP : C {
 
 }  // namespace
 
-ARQ_EXPORT(s, Expm1, LA<Float>, HA<Float>, EP<Float>, 6.771f, 11.035f, 5.337f)
-ARQ_EXPORT(d, Expm1, LA<Double>, HA<Double>, EP<Double>, 13.407f, 22.386f, 13.186f)
+ARQ_EXPORT(s, Expm1, LA<Float>, SmallFirst<HA<Float>>, EP<Float>, 6.771f, 11.035f, 5.337f)
+ARQ_EXPORT(d, Expm1, LA<Double>, SmallFirst<HA<Double>>, EP<Double>, 13.407f, 22.386f, 13.186f)

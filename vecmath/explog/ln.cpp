@@ -29,6 +29,7 @@ struct LnFloat : Kernel {
 };
 
 struct LnFloatHA : LnFloat {
+  static constexpr int abreast = 8;
   static I32 eval(F32 x, F32& y) {
     const Centred m(x);
     const F32 k = toFloat(m.k);

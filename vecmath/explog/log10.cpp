@@ -26,6 +26,7 @@ struct Log10Float : TwoPartBase {
 };
 
 struct Log10FloatHA : Log10Float {
+  static constexpr int abreast = 5;
   using Vector = F32;
   static constexpr float lowest = 0x1p-9f, centre = 0.43359375f;
   static constexpr int first = 111;

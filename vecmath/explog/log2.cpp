@@ -26,6 +26,7 @@ struct Log2Float : TwoPartBase {
 };
 
 struct Log2FloatHA : Log2Float {
+  static constexpr int abreast = 5;
   using Vector = F32;
   static constexpr float lowest = 0x1p-7f, centre = 1.4375f;
   static constexpr int first = 92;

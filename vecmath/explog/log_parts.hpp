@@ -124,6 +124,7 @@ struct TwoPartLog : Base {
 // EP does without the exact product m R.
 template <class Base, bool exact = true>
 struct OnePartLog : Base {
+  static constexpr int abreast = exact ? 8 : 4;
   static I64 eval(F64 x, F64& y) {
     const F64 m = significand(x, 0x1p-10);
     const Reciprocal<F64> near(m, 1, 512);
