@@ -38,6 +38,7 @@ TEST(Lock, ExcludesOthers) {
       for (int i = 0; i < 20000; ++i) {
         core::zyn_serv_lock(&word);
         counter = counter + 1;
+        if (i % 4000 == 0) std::this_thread::sleep_for(std::chrono::milliseconds(2));  // the others sleep too
         core::zyn_serv_unlock(&word);
       }
     });

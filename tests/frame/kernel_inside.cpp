@@ -122,16 +122,24 @@ TEST(Frame, RealToReal) {
   check<float, float>(_arqsTrialHalveI, [](float x) { return x * 0.5f; });
 }
 TEST(Frame, TwoArguments) {
-  check<double, double>([](int n, const double* a, int inca, double* r,
-                           int incr) { _arqdTrialLessI(n, a, inca, a + 1, inca, r, incr); },
-                        [](double) { return -1.0; });
+  std::vector<double> other(1000);
+  check<double, double>(
+      [&](int n, const double* a, int inca, double* r, int incr) {
+        for (const int step : {1, 2}) {
+          for (int i = 0; i < n; ++i) other[i * step] = a[i * inca] + 1;
+          _arqdTrialLessI(n, a, inca, other.data(), step, r, incr);
+        }
+      },
+      [](double) { return -1.0; });
 }
 TEST(Frame, TwoResults) {
   std::vector<float> other(1000);
   check<float, float>(
       [&](int n, const float* a, int inca, float* r, int incr) {
-        _arqsTrialSplitI(n, a, inca, &other[500], incr, r, incr);
-        for (int i = 0; i < n; ++i) ASSERT_EQ(other[500 + i * incr], 2 * a[i * inca]);
+        for (const int step : {1, 2}) {
+          _arqsTrialSplitI(n, a, inca, other.data(), step, r, incr);
+          for (int i = 0; i < n; ++i) ASSERT_EQ(other[i * step], 2 * a[i * inca]);
+        }
       },
       [](float x) { return -x; });
 }
