@@ -13,9 +13,49 @@ enum class Sse { byMode, noFlush, masks };           // masks: the caller's roun
 
 class FpState {
  public:
-  FpState(X87 x87, Sse sse) {
-    asm volatile("stmxcsr %0" : "=m"(mxcsr_));  // first, since it takes longest
-    asm volatile("fnstcw %0" : "=m"(control_));
+  // Whether the caller has all as it must be. Nearly all do, and a call need not hold a state then.
+  static bool given(X87 x87, Sse sse) {
+    if (x87 == X87::precision53) return false;  // no thread starts with it
+    const Registers found;
+    const Difference wrong = difference(found, x87, sse);
+    return wrong.control == 0 && wrong.mxcsr == 0;
+  }
+
+  FpState(X87 x87, Sse sse) : wrong_(difference(found_, x87, sse)) {
+    if (wrong_.mxcsr != 0) _mm_setcsr(found_.mxcsr ^ wrong_.mxcsr);
+    if (wrong_.control != 0) {
+      const unsigned short next = found_.control ^ wrong_.control;
+      unsigned short status;
+      asm volatile("fnstsw %0" : "=m"(status));
+      if ((status & pending) != 0) asm volatile("fnclex");  // which takes as long as some twenty results
+      asm volatile("fldcw %0" : : "m"(next));
+    }
+  }
+  ~FpState() {
+    if (wrong_.control != 0) asm volatile("fldcw %0" : : "m"(found_.control));
+    if (wrong_.mxcsr != 0) _mm_setcsr(found_.mxcsr | (_mm_getcsr() & exceptionFlags));
+  }
+  FpState(const FpState&) = delete;
+  FpState& operator=(const FpState&) = delete;
+
+ private:
+  static constexpr unsigned exceptionFlags = 0x3F;
+  static constexpr unsigned pending = 0x80FF;  // all that fnclex clears
+
+  struct Registers {
+    unsigned mxcsr;
+    unsigned short control;
+    Registers() {
+      asm volatile("stmxcsr %0" : "=m"(mxcsr));  // first, since it takes longest
+      asm volatile("fnstcw %0" : "=m"(control));
+    }
+  };
+  struct Difference {
+    unsigned mxcsr, control;
+  };
+
+  // The bits that a call needs otherwise
+  static Difference difference(const Registers& found, X87 x87, Sse sse) {
     constexpr unsigned x87Masked = 0x3F, masked = 0x1F80, flushing = 0x8040;
     // The bits that matter, and what they must be. For SSE, everything masked is also rounding to nearest.
     const unsigned control = x87 == X87::masks ? x87Masked : 0xF00 | x87Masked;
@@ -25,36 +65,9 @@ class FpState {
     const unsigned mxcsr = sse == Sse::masks ? masked : 0xFFC0;
     const bool flush = sse == Sse::byMode && (vectorMathMode() & flushField) == FTZDAZ_ON;
     const unsigned wantedMxcsr = flush ? masked | flushing : masked;
-
-    const unsigned wrongControl = (control_ & control) ^ wantedControl;
-    const unsigned wrongMxcsr = (mxcsr_ & mxcsr) ^ wantedMxcsr;
-    changed_ = (wrongControl | wrongMxcsr) != 0;
-    if (!changed_) [[likely]]
-      return;
-    mxcsrChanged_ = wrongMxcsr != 0;
-    if (mxcsrChanged_) _mm_setcsr(mxcsr_ ^ wrongMxcsr);
-    if (wrongControl != 0) {
-      const unsigned short next = control_ ^ wrongControl;
-      unsigned short status;
-      asm volatile("fnstsw %0" : "=m"(status));
-      if ((status & pending) != 0) asm volatile("fnclex");  // which takes as long as some twenty results
-      asm volatile("fldcw %0" : : "m"(next));
-    }
+    return {(found.mxcsr & mxcsr) ^ wantedMxcsr, (found.control & control) ^ wantedControl};
   }
-  ~FpState() {
-    if (!changed_) [[likely]]
-      return;
-    asm volatile("fldcw %0" : : "m"(control_));
-    if (mxcsrChanged_) _mm_setcsr(mxcsr_ | (_mm_getcsr() & exceptionFlags));
-  }
-  FpState(const FpState&) = delete;
-  FpState& operator=(const FpState&) = delete;
 
- private:
-  static constexpr unsigned exceptionFlags = 0x3F;
-  static constexpr unsigned pending = 0x80FF;  // all that fnclex clears
-
-  unsigned mxcsr_;
-  unsigned short control_;
-  bool changed_, mxcsrChanged_;  // either of them; this one
+  const Registers found_;
+  const Difference wrong_;
 };

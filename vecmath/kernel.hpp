@@ -73,20 +73,13 @@ class Call {
   Strided<const In> a[A];
   Strided<Out> r[R];
 
+  // The compiler keeps `a` and `r` in registers as long as nothing that is always called wants their address.
   [[gnu::always_inline]] void run(int n) const {
     if (n <= 0) return;
-    const auto unit = [](const auto& v) { return v.increment == 1; };
-    const bool contiguous = std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
-    const FpState state(K::x87, K::sse);
-    if (contiguous) {
-      Sources from;
-      Targets to;
-      for (int k = 0; k < A; ++k) from[k] = a[k].base;
-      for (int k = 0; k < R; ++k) to[k] = r[k].base;
-      compute(from, to, 0, n);
-    } else {
-      throughBuffers(n);
-    }
+    if (contiguous() && FpState::given(K::x87, K::sse)) [[likely]]
+      computeAll(n);
+    else
+      Call(*this).runWithState(n);
   }
 
  private:
@@ -121,12 +114,31 @@ class Call {
     }
   };
 
+  [[gnu::always_inline]] bool contiguous() const {
+    const auto unit = [](const auto& v) { return v.increment == 1; };
+    return std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
+  }
+  [[gnu::noinline]] void runWithState(long n) const {
+    const FpState state(K::x87, K::sse);
+    if (contiguous())
+      computeAll(n);
+    else
+      throughBuffers(n);
+  }
+  [[gnu::always_inline]] void computeAll(long n) const {
+    Sources from;
+    Targets to;
+    for (int k = 0; k < A; ++k) from[k] = a[k].base;
+    for (int k = 0; k < R; ++k) to[k] = r[k].base;
+    compute(from, to, 0, n);
+  }
+
   // Contiguous elements, the first of which is number `first` of the call.
   [[gnu::always_inline]] void compute(Sources from, Targets to, long first, long count) const {
     const long done = evaluate(kernel, from, to, 0, count);
     if constexpr (!std::is_same_v<decltype(eval(kernel, std::declval<Vector&>())), NoLanes>)
       if (done < count) [[unlikely]]
-        evaluateWithCare(from, to, first, done, count);
+        Call(*this).evaluateWithCare(from, to, first, done, count);
   }
 
   // Computes the elements from i on and returns `count`, or stops at the vectors that hold the next lane for
@@ -141,13 +153,22 @@ class Call {
       if (!sideBySide<K::abreast>(kernel, from, to, i, count)) return i;
     if constexpr (K::abreast > 1)
       if (!sideBySide<std::min(K::abreast, 4)>(kernel, from, to, i, count)) return i;
-    for (; i < count; i += lanes) {
+    for (; i <= count - lanes; i += lanes) {
       Vector v{};
-      v.take(from, i, count);
+      v.take(from, i);
       if (signs(eval(kernel, v)) != 0) [[unlikely]]
         return i;
-      v.put(to, i, count);
+      v.put(to, i);
     }
+    return i < count ? evaluateRest(kernel, from, to, i, count) : count;
+  }
+  // Fewer elements than lanes. Being a function of its own this leaves the other one with nothing to save.
+  [[gnu::noinline, gnu::flatten]] static long evaluateRest(K kernel, Sources from, Targets to, long i,
+                                                           long count) {
+    Vector v{};
+    v.take(from, i, count);
+    if (signs(eval(kernel, v)) != 0) return i;
+    v.put(to, i, count);
     return count;
   }
 

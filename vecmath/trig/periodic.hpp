@@ -56,7 +56,7 @@ struct TwoPaths : Periodic {
   template <class Vector, int n>
   static unsigned evalAbreast(Vector (&v)[n]) {
     return [&]<int... j>(std::integer_sequence<int, j...>) {
-      if ((signs(within(v[j].x[0])) & ...) == everyLane) [[likely]] {
+      if (ordinary(v[j].x[0]...)) [[likely]] {
         (put(K::quick(v[j].x[0]), v[j].y), ...);
         return 0u;
       }
@@ -77,6 +77,17 @@ struct TwoPaths : Periodic {
 
   // The comparison raises the invalid flag for every NaN.
   static Integers<V> within(V x) { return abs(x) <= constant<K::reach>; }
+  // Whether all lanes of some vectors are. The bits of magnitudes are ordered like the numbers; of doubles the
+  // upper halves are compared, and those close to the limit count as beyond.
+  static bool ordinary(V first, auto... more) {
+    I32 largest = (I32)abs(first);
+    ((largest = (I32)_mm_max_epi32((__m128i)largest, (__m128i)abs(more))), ...);
+    constexpr auto limit = bits(K::reach);
+    if constexpr (isFloat<V>)
+      return signs(largest > std::int32_t(limit)) == 0;
+    else
+      return signs((I64)(largest >= std::int32_t(limit >> 32))) == 0;
+  }
   // Infinities and NaNs
   static Integers<V> open(V x) { return ~(abs(x) <= constant<std::numeric_limits<T>::max()>); }
 
@@ -87,26 +98,16 @@ struct TwoPaths : Periodic {
   }
 
   static Result evaluate(V x, Integers<V>& special) {
-    if (signs(within(x)) == everyLane) [[likely]]
+    if (ordinary(x)) [[likely]]
       return K::quick(x);
     special = open(x);
     return beyondReach(Arguments<1>{x})[0];
   }
-  // Doubles need the registers for their quick path, so that this one is a function of its own there.
+  // A function of its own: the quick path needs the registers.
   template <std::size_t n>
-  static std::array<Result, n> beyondReach(std::array<V, n> x) {
-    if constexpr (std::is_same_v<T, double>)
-      return apart(x);
-    else
-      return byTurns(x);
-  }
-  template <std::size_t n>
-  [[gnu::noinline, gnu::flatten]] static std::array<Result, n> apart(std::array<V, n> x) {
-    return byTurns(x);
-  }
-  template <std::size_t n>
-  static std::array<Result, n> byTurns(std::array<V, n> x) {
+  [[gnu::noinline, gnu::flatten]] static std::array<Result, n> beyondReach(std::array<V, n> x) {
     return [&]<int... j>(std::integer_sequence<int, j...>) {
+      if ((signs(within(x[j])) & ...) == everyLane) return std::array<Result, n>{K::quick(x[j])...};
       std::array<Result, n> y{K::large(x[j])...};
       if ((signs(within(x[j])) | ...) != 0) ((y[j] = select(within(x[j]), K::quick(x[j]), y[j])), ...);
       return y;
