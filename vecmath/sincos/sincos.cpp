@@ -1,8 +1,8 @@
 // Sine and cosine of one argument, from one reduction:
 //
-//   |x| = n pi + r = (n +- 1/2) pi + q,   sin |x| = (-1)^n sin r,   cos |x| = -+ (-1)^n sin q
+//   |x| = n pi + r,   sin |x| = (-1)^n sin r,   cos |x| = (-1)^n sin q,   q = pi/2 - |r|
 //
-// with n the integer nearest to |x| / pi and the upper sign where r is positive, so that q is small too.
+// with n the integer nearest to |x| / pi.
 //
 //   float   HA  0.61 ulp   LA  2.9 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
 //   double  HA  0.51 ulp   LA  3.8 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 1 ulp)
@@ -17,18 +17,20 @@ Both<V> fromTable(const Turn<V>& x) {
 }
 
 // Without a table: K::sine is the polynomial of both, and the parts are those of pi. The first difference is
-// exact, so that both rests can start from it.
+// exact, so that both rests can start from it: with the sign of r, q = (1/2 +- n) pi -+ |x|.
 template <class K, auto first, auto second, auto... others, class V>
 Both<V> fromSine(V x) {
-  const auto whole = nearest(timesInversePi(abs(x)));
-  const V start = abs(x) - whole.n * constant<first>, side = start - whole.n * constant<second>;
+  const V a = abs(x);
+  const auto whole = nearest(timesInversePi(a));
+  const V start = a - whole.n * constant<first>, side = start - whole.n * constant<second>;
   const V r = withoutMultiple<others...>(side, whole.n);
   using T = decltype(first);
-  const V q = withoutMultiple<second, others...>(start - flipSign(constant<first / 2>, side),
-                                                 whole.n + flipSign(constant<T(0.5)>, side));
-  const V cosine = alternate(flipSign(K::sine(q), (V) ~(Integers<V>)side), whole);
+  const V opposite = (V) ~(Integers<V>)side;
+  const V q = withoutMultiple<second, others...>(constant<first / 2> + flipSign(start, opposite),
+                                                 flipSign(whole.n, opposite) - constant<T(0.5)>);
+  const V cosine = alternate(K::sine(q), whole);
   return {flipSign(alternate(K::sine(r), whole), x),
-          select(x == 0, constant<T(1)>, cosine)};  // the polynomials don't quite reach 1
+          select(a == 0, constant<T(1)>, cosine)};  // the polynomials don't quite reach 1
 }
 
 template <class K>
@@ -45,8 +47,7 @@ struct SinCosFloat : TwoPaths<K, F32, Both<F32>> {
 struct SinCosFloatHA : SinCosFloat<SinCosFloatHA> {
   static Both<F64> both(F64 a, F64 n) {
     const F64 r = withoutMultiple<0x1.921fb5444p1, 0x1.68c234c4c6629p-38>(a, n);
-    const F64 q = r - flipSign(constant<0x1.921fb54442d18p0>, r);
-    return {sineForFloat(r), flipSign(sineForFloat(q), (F64) ~(I64)r)};
+    return {sineForFloat(r), sineForFloat(constant<0x1.921fb54442d18p0> - abs(r))};
   }
   static Both<F32> quick(F32 x) {
     const F32 a = abs(x);
