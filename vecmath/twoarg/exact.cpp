@@ -27,8 +27,8 @@ struct NextAfter : Kernel {
                change = (Integers<V>)x ^ (Integers<V>)y;
     const Integers<V> towardsZero = (change < 0) | (size > goal);
     r = flipSign((V)(size + ((towardsZero | 1) & (change != 0))), x);
-    const auto special = [](V v) { return outside(v, Limits::min(), Limits::infinity()); };
-    return special(x) | special(y) | special(r);
+    // Away from the ends of the normal numbers a step stays among them.
+    return outside(x, 2 * Limits::min(), Limits::max()) | (goal > (Integers<V>)broadcast(Limits::infinity()));
   }
 
   static int special(T x, T y, T& r) {
