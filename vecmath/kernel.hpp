@@ -175,8 +175,7 @@ class Call {
   // Takes whole groups of so many vectors from i on, and stops before one with lanes for `special`: then the
   // answer is no.
   template <int width>
-  [[gnu::always_inline]] static bool sideBySide(const K& kernel, Sources from, Targets to, long& i,
-                                                long count) {
+  static bool sideBySide(const K& kernel, Sources from, Targets to, long& i, long count) {
     const auto each = []<int... j>(std::integer_sequence<int, j...>, auto f) { (f(j), ...); };
     constexpr std::make_integer_sequence<int, width> all;
     for (; i <= count - width * lanes; i += width * lanes) {
