@@ -1,23 +1,32 @@
-// What the library exports against what the header declares.
+// What the library exports against what the headers declare.
 #include <gtest/gtest.h>
 
+#include <cctype>
 #include <cstdio>
 #include <map>
 #include <memory>
 #include <regex>
 #include <set>
 #include <string>
+#include <utility>
 
 namespace {
 
-std::set<std::string> names(const char* command) {
+std::set<std::string> wordsOf(const char* command) {
   const std::unique_ptr<FILE, int (*)(FILE*)> pipe(popen(command, "r"), pclose);
-  std::string text;
-  for (int c; (c = std::fgetc(pipe.get())) != EOF;) text += static_cast<char>(c);
-  static const std::regex name(R"(\b(_arq|zyn_arq_kernel_)\w+|\bdll_cpu_version\b)");
-  std::set<std::string> found;
-  for (std::sregex_iterator i(text.begin(), text.end(), name), end; i != end; ++i) found.insert(i->str());
-  return found;
+  std::set<std::string> words;
+  std::string word;
+  for (int c; (c = std::fgetc(pipe.get())) != EOF;)
+    if (std::isalnum(c) || c == '_')
+      word += static_cast<char>(c);
+    else
+      words.insert(std::exchange(word, ""));
+  words.erase("");
+  return words;
+}
+
+bool isVectorMath(const std::string& name) {
+  return name.starts_with("_arq") || name.starts_with("zyn_arq_kernel_") || name == "dll_cpu_version";
 }
 
 // A function appears with all of its entries and tables or not at all: `_arqsExpI_21` and
@@ -29,18 +38,23 @@ std::string functionOf(const std::string& name) {
   return std::regex_match(name, match, parts) ? match[1].str() : "services";
 }
 
-TEST(ExportedNames, AreThoseOfTheHeader) {
-  const std::set<std::string> declared = names(ZYN_PREPROCESSED_HEADER);
-  const std::set<std::string> exported = names("nm -D --defined-only " ZYN_LIBRARY);
-  EXPECT_EQ(declared.size(), 1760u + 880 + 21);  // entries, tables, services
+TEST(ExportedNames, AreThoseOfTheHeaders) {
+  const std::set<std::string> declared = wordsOf(ZYN_PREPROCESSED_HEADERS);
+  const std::set<std::string> exported = wordsOf("nm -D --defined-only --just-symbols " ZYN_LIBRARY);
   for (const std::string& name : exported) EXPECT_TRUE(declared.contains(name)) << name << " is not declared";
+
   std::map<std::string, std::set<std::string>> missing;
   std::set<std::string> present;
-  for (const std::string& name : declared)
+  int count = 0;
+  for (const std::string& name : declared) {
+    if (!isVectorMath(name)) continue;
+    ++count;
     if (exported.contains(name))
       present.insert(functionOf(name));
     else
       missing[functionOf(name)].insert(name);
+  }
+  EXPECT_EQ(count, 1760 + 880 + 21);  // entries, tables, services
   EXPECT_TRUE(present.contains("services"));
   for (const std::string& function : present)
     EXPECT_TRUE(missing[function].empty()) << function << " lacks " << *missing[function].begin();
