@@ -98,6 +98,7 @@ struct SinCosDoubleHA : SinCosDouble<SinCosDoubleHA> {
 };
 
 struct SinCosDoubleLA : SinCosDouble<SinCosDoubleLA> {
+  static constexpr int abreast = 8;
   static F64 sine(F64 r) {
     const F64 z = r * r;
     const F64 p =

@@ -77,6 +77,7 @@ struct CosDoubleHA : CosDouble<CosDoubleHA> {
 
 // Here n is the integer nearest to (pi/2 - |x|) / pi, and the sine that of (1/2 - n) pi - |x|.
 struct CosDoubleLA : CosDouble<CosDoubleLA> {
+  static constexpr int abreast = 8;
   static F64 quick(F64 x) {
     const F64 turned = constant<halfPi> - abs(x);
     const auto whole = nearest(timesInversePi(turned));

@@ -69,6 +69,7 @@ struct SinDoubleHA : SinDouble<SinDoubleHA> {
 };
 
 struct SinDoubleLA : SinDouble<SinDoubleLA> {
+  static constexpr int abreast = 8;
   static F64 quick(F64 x) {
     const auto whole = nearest(timesInversePi(abs(x)));
     const F64 r =

@@ -98,6 +98,7 @@ struct TanDoubleQuotient : TanDouble<K> {
 };
 
 struct TanDoubleLA : TanDoubleQuotient<TanDoubleLA> {
+  static constexpr int abreast = 8;
   static F64 quick(F64 x) {
     const auto whole = nearest(abs(x) * constant<0x1.45f306dc9c883p-1>);
     const F64 r = withoutMultiple<0x1.921fb5444p0, 0x1.68c234c4cp-39, 0x1.98a2e03707345p-77>(abs(x), whole.n),
