@@ -136,10 +136,10 @@ struct NearDirectionDouble {
 
 // The even and the odd half of p, atan t = t + t s p(s), for s = t² and s2 = s², |t| < 0.44.
 inline void arctangentSeries(F64 s2, F64& even, F64& odd) {
-  even = horner(s2, -0x1.5555555555552p-2, -0x1.2492492441a21p-3, -0x1.745d119677a4fp-4,
-                -0x1.1108d326c68edp-4, -0x1.a9e755ca13d23p-5, -0x1.04cd71f92185ep-5);
-  odd = horner(s2, 0x1.9999999998f43p-3, 0x1.c71c719f99f96p-4, 0x1.3b132b731e73ap-4, 0x1.e12f1edf7c393p-5,
-               0x1.6ad5558fe19c9p-5, 0x1.be4fbe6733718p-7);
+  even = horner<-0x1.5555555555552p-2, -0x1.2492492441a21p-3, -0x1.745d119677a4fp-4, -0x1.1108d326c68edp-4,
+                -0x1.a9e755ca13d23p-5, -0x1.04cd71f92185ep-5>(s2);
+  odd = horner<0x1.9999999998f43p-3, 0x1.c71c719f99f96p-4, 0x1.3b132b731e73ap-4, 0x1.e12f1edf7c393p-5,
+               0x1.6ad5558fe19c9p-5, 0x1.be4fbe6733718p-7>(s2);
 }
 
 // ---- Atan2 on vectors. The lanes that come back marked are for atan2Special. ----
@@ -158,14 +158,14 @@ I64 atan2ByQuotient(F64 y, F64 x, F64& r, F arctangent) {
 inline I32 atan2LA(F32 y, F32 x, F32& r) {
   return atan2ByQuotient(y, x, r, [](F32 dividend, F32 divisor) {
     const F32 t = dividend / divisor, s = t * t, s2 = s * s;
-    const F32 even = horner(s2, 1.0f, 0x1.996f3ep-3f, 0x1.b2c8e8p-4f, 0x1.578708p-5f, 0x1.64598p-9f);
-    return t * (even + s * horner(s2, -0x1.555492p-2f, -0x1.22c3fp-3f, -0x1.30ec52p-4f, -0x1.fe4c62p-7f));
+    const F32 even = horner<1.0f, 0x1.996f3ep-3f, 0x1.b2c8e8p-4f, 0x1.578708p-5f, 0x1.64598p-9f>(s2);
+    return t * (even + s * horner<-0x1.555492p-2f, -0x1.22c3fp-3f, -0x1.30ec52p-4f, -0x1.fe4c62p-7f>(s2));
   });
 }
 inline I32 atan2EP(F32 y, F32 x, F32& r) {
   return atan2ByQuotient(y, x, r, [](F32 dividend, F32 divisor) {
     const F32 t = dividend / divisor, s = t * t, s2 = s * s;
-    return t * (horner(s2, 0x1.ffe28ap-1f, 0x1.3c9036p-3f) + s * horner(s2, -0x1.4d5146p-2f, -0x1.64904p-5f));
+    return t * (horner<0x1.ffe28ap-1f, 0x1.3c9036p-3f>(s2) + s * horner<-0x1.4d5146p-2f, -0x1.64904p-5f>(s2));
   });
 }
 inline I32 atan2HA(F32 y, F32 x, F32& r) {
@@ -176,7 +176,7 @@ inline I32 atan2HA(F32 y, F32 x, F32& r) {
   const F32 s = t * t, s2 = s * s;
   const F32 series =
       t *
-      (s * (horner(s2, -0x1.5554d8p-2f, -0x1.1e9c9cp-3f) + s * horner(s2, 0x1.995476p-3f, 0x1.5c2652p-4f)));
+      (s * (horner<-0x1.5554d8p-2f, -0x1.1e9c9cp-3f>(s2) + s * horner<0x1.995476p-3f, 0x1.5c2652p-4f>(s2)));
   // pi = 0x1.921fcp1 - 0x1.5777a6p-20
   const F32 low = (masked(x < 0, broadcast(0x1.5777a6p-20f)) + (near.low + rest)) + series;
   r = unfold(near.high + (t + low), y, x, 0x1.921fcp1f);
@@ -186,14 +186,14 @@ inline I32 atan2HA(F32 y, F32 x, F32& r) {
 inline I64 atan2LA(F64 y, F64 x, F64& r) {
   return atan2ByQuotient(y, x, r, [](F64 dividend, F64 divisor) {
     const F64 t = dividend / divisor, s = t * t, s2 = s * s, s4 = s2 * s2;
-    const F64 p1 = horner(s4, -0x1.55555555553c5p-2, -0x1.745d009bada94p-4, -0x1.ad261eaa09954p-5,
-                          -0x1.a5e83b081f69cp-6, -0x1.2e67c93954c23p-10);
-    const F64 p2 = horner(s4, 0x1.999999997ee34p-3, 0x1.3b12a49295651p-4, 0x1.7ec0fbc50683bp-5,
-                          0x1.14f4c661116a5p-6, 0x1.ced0a36665209p-13);
-    const F64 p3 = horner(s4, -0x1.2492491ee55c7p-3, -0x1.11084009435e0p-4, -0x1.4efa2e563c1bcp-5,
-                          -0x1.2b2ec618e4badp-7, -0x1.4fdb537abc7a3p-16);
+    const F64 p1 = horner<-0x1.55555555553c5p-2, -0x1.745d009bada94p-4, -0x1.ad261eaa09954p-5,
+                          -0x1.a5e83b081f69cp-6, -0x1.2e67c93954c23p-10>(s4);
+    const F64 p2 = horner<0x1.999999997ee34p-3, 0x1.3b12a49295651p-4, 0x1.7ec0fbc50683bp-5,
+                          0x1.14f4c661116a5p-6, 0x1.ced0a36665209p-13>(s4);
+    const F64 p3 = horner<-0x1.2492491ee55c7p-3, -0x1.11084009435e0p-4, -0x1.4efa2e563c1bcp-5,
+                          -0x1.2b2ec618e4badp-7, -0x1.4fdb537abc7a3p-16>(s4);
     const F64 p4 =
-        horner(s4, 0x1.c71c707f7d5b5p-4, 0x1.e1749bd612dcfp-5, 0x1.169980cb6ad4fp-5, 0x1.f5a1dae82afb3p-9);
+        horner<0x1.c71c707f7d5b5p-4, 0x1.e1749bd612dcfp-5, 0x1.169980cb6ad4fp-5, 0x1.f5a1dae82afb3p-9>(s4);
     return t + t * ((s4 * p4 + s * p1) + s2 * (p2 + s * p3));
   });
 }

@@ -33,8 +33,8 @@ struct Atan2piFloatLA : Atan2pi<F32> {
   static I32 eval(F32 y, F32 x, F32& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
       const F32 t = dividend / divisor;
-      return t * horner(t * t, 0x1.45f306p-2f, -0x1.b29866p-4f, 0x1.04a774p-4f, -0x1.7236c8p-5f,
-                        0x1.14cae8p-5f, -0x1.843d7cp-6f, 0x1.b5648cp-7f, -0x1.44ddb4p-8f, 0x1.c5b7eap-11f);
+      return t * horner<0x1.45f306p-2f, -0x1.b29866p-4f, 0x1.04a774p-4f, -0x1.7236c8p-5f, 0x1.14cae8p-5f,
+                        -0x1.843d7cp-6f, 0x1.b5648cp-7f, -0x1.44ddb4p-8f, 0x1.c5b7eap-11f>(t * t);
     });
     return outsideSides(y, x, 0x1p-125f, 0x1p123f);
   }
@@ -44,7 +44,7 @@ struct Atan2piFloatEP : Atan2pi<F32> {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
       const F32 t = dividend / divisor, s = t * t, s2 = s * s;
       return t *
-             (horner(s2, 0x1.45e046p-2f, 0x1.930f9ap-5f) + s * horner(s2, -0x1.a8649ap-4f, -0x1.c5fdap-7f));
+             (horner<0x1.45e046p-2f, 0x1.930f9ap-5f>(s2) + s * horner<-0x1.a8649ap-4f, -0x1.c5fdap-7f>(s2));
     });
     return outsideSides(y, x, 0x1p-125f, 0x1p123f);
   }
@@ -58,7 +58,7 @@ struct Atan2piFloatHA : Atan2pi<F32> {
     const F32 rest = narrow(turns0 - widenLow(turns), turns1 - widenHigh(turns));
     const F32 t = narrow(near.t[0], near.t[1]), s = t * t, s2 = s * s;
     const F32 series =
-        s * horner(s2, -0x1.5554d8p-2f, -0x1.1e9c9cp-3f) + s2 * horner(s2, 0x1.995476p-3f, 0x1.5c2652p-4f);
+        s * horner<-0x1.5554d8p-2f, -0x1.1e9c9cp-3f>(s2) + s2 * horner<0x1.995476p-3f, 0x1.5c2652p-4f>(s2);
     const F32 high = near.high + turns;
     const F32 low = ((rest + near.low) + series * turns) + (turns - (high - near.high));
     r = unfold(high + low, y, x, 1.0f);
@@ -72,13 +72,14 @@ struct Atan2piDoubleLA : Atan2pi<F64> {
       const F64 t = dividend * (1 / divisor), s = t * t, s2 = s * s, s4 = s2 * s2;
       // The terms from s^6 on in four sums side by side: one after the other they would take twice the time.
       const F64 p0 =
-          horner(s4, 0x1.912af904b4dd1p-6, 0x1.eea5306d0465fp-7, 0x1.0bad5cf20a9edp-7, 0x1.4c3c0c907686fp-11);
-      const F64 p1 = horner(s4, -0x1.5bac83a460e3ep-6, -0x1.be48c140df0c8p-7, -0x1.78ac56b6fecf2p-8,
-                            -0x1.6798a20dc9977p-13);
+          horner<0x1.912af904b4dd1p-6, 0x1.eea5306d0465fp-7, 0x1.0bad5cf20a9edp-7, 0x1.4c3c0c907686fp-11>(s4);
+      const F64 p1 =
+          horner<-0x1.5bac83a460e3ep-6, -0x1.be48c140df0c8p-7, -0x1.78ac56b6fecf2p-8, -0x1.6798a20dc9977p-13>(
+              s4);
       const F64 p2 =
-          horner(s4, 0x1.32bc4f824f7c6p-6, 0x1.8ca8ee19b9723p-7, 0x1.c3a72776ac84dp-9, 0x1.ee969b7db1149p-16);
-      const F64 p3 = horner(s4, -0x1.124120821ba9dp-6, -0x1.5278cbef8b02ep-7, -0x1.b8ddb0f1cd2c5p-10,
-                            -0x1.435d571d7fb69p-19);
+          horner<0x1.32bc4f824f7c6p-6, 0x1.8ca8ee19b9723p-7, 0x1.c3a72776ac84dp-9, 0x1.ee969b7db1149p-16>(s4);
+      const F64 p3 = horner<-0x1.124120821ba9dp-6, -0x1.5278cbef8b02ep-7, -0x1.b8ddb0f1cd2c5p-10,
+                            -0x1.435d571d7fb69p-19>(s4);
       const F64 small =
           0x1.21bb94433ed0ap-5 + s * (-0x1.da1baa68634ecp-6 + s * ((p0 + s * p1) + s2 * (p2 + s * p3)));
       const F64 middle = 0x1.04c26be3af8d5p-4 + s * (-0x1.7483758df91cfp-5 + s * small);
