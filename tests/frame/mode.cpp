@@ -208,7 +208,7 @@ TEST(Report, CountsFromTheInterfacePointer) {
   });
 }
 
-// The same as for a library loaded at run time, whose routines for exit run in another order.
+// Here they begin with it just then.
 TEST(EndDeathTest, ThreadsMayComputeWhileTheProcessEnds) {
   const auto compute = [] {
     const float x[] = {0, 1000};
@@ -216,15 +216,17 @@ TEST(EndDeathTest, ThreadsMayComputeWhileTheProcessEnds) {
     _arqsExp(2, x, y);
   };
   const auto end = [&] {
-    static std::atomic<int> running = 0;
+    static std::atomic<int> ready = 0;
     for (int i = 0; i < 3; ++i)
       std::thread([&] {
-        for (++running;;) compute();
+        for (++ready; ready < 4;) continue;
+        for (;;) compute();
       }).detach();
-    while (running != 3) std::this_thread::yield();
+    while (ready != 3) std::this_thread::yield();
+    ++ready;
     std::exit(0);
   };
-  for (int i = 0; i < 5; ++i) EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
+  for (int i = 0; i < 100; ++i) EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 TEST(ReportDeathTest, TrapsWhereAsked) {
