@@ -21,20 +21,14 @@ constexpr int blocksAtOnce = 32;
 
 template <class Cipher>
 struct CounterGenerator {
-  std::uint32_t key[Cipher::keyWords];
-  std::uint32_t counterWords[4];  // of the block after `buffer`
-  std::uint32_t remaining;        // words at the end of `buffer` that are not handed out yet
+  std::uint32_t key[Cipher::keyWords + 4];  // and behind it the counter of the block after `buffer`
+  std::uint32_t remaining;                  // words at the end of `buffer` that are not handed out yet
   Block buffer;
   std::uint32_t unused;
 
   void seed(Words seeds) {
-    const Words first = seeds.first(std::min<std::size_t>(Cipher::keyWords, seeds.size()));
-    const Words rest = seeds.subspan(first.size());
     *this = {};
-    // Not in one loop over both arrays: g++ 12 takes key[i] and counterWords[i - keyWords] for the same
-    // place, and then stops where the key ends.
-    std::copy(first.begin(), first.end(), key);
-    std::copy_n(rest.begin(), std::min<std::size_t>(4, rest.size()), counterWords);
+    std::copy_n(seeds.begin(), std::min(seeds.size(), std::size(key)), key);
   }
   bool isSound() const { return remaining <= 4; }
 
@@ -84,11 +78,11 @@ struct CounterGenerator {
  private:
   Counter counter() const {
     Counter c;
-    std::memcpy(&c, counterWords, sizeof c);
+    std::memcpy(&c, key + Cipher::keyWords, sizeof c);
     return c;
   }
   void encrypt(Counter from, std::uint32_t* r, std::int64_t count) const {
-    if (static_cast<std::uint32_t>(from) + std::uint64_t(count) + blocksAtOnce <= UINT32_MAX)
+    if (static_cast<std::uint32_t>(from) + std::uint64_t(count) <= UINT32_MAX)
       return Cipher::blocks(key, from, r, static_cast<int>(count));
     for (std::int64_t i = 0; i < count; ++i) {
       const Block block = Cipher::block(key, from + i);
@@ -102,7 +96,7 @@ struct CounterGenerator {
     }
     const Counter last = counter() + blocks, next = last + 1;
     buffer = Cipher::block(key, last);
-    std::memcpy(counterWords, &next, sizeof next);
+    std::memcpy(key + Cipher::keyWords, &next, sizeof next);
     remaining = 4 - words;
   }
 };

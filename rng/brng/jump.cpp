@@ -11,6 +11,11 @@ namespace {
 struct Polynomial {
   const std::uint64_t* words;
   bool operator[](std::int64_t i) const { return words[i / 64] >> i % 64 & 1; }
+  std::int64_t degree(std::int64_t atMost) const {
+    std::int64_t word = atMost / 64;
+    while (words[word] == 0) --word;
+    return 64 * word + std::bit_width(words[word]) - 1;
+  }
 };
 
 // Replaces the stream's state s by q(A) s, which evaluate(q, the degree of q, states) answers in one of the
@@ -23,12 +28,10 @@ std::int32_t jump(StreamHeader* stream, JumpFinish finish, JumpPrepare prepare, 
   const std::int64_t space = (stateBytes + memoryAlignment - 1) / memoryAlignment * memoryAlignment;
   const Buffer<char> work(count * space);
   Remainders remainders(degree, terms);
-  if (!work || !remainders) return RngStatusNoMemory;
   const Polynomial q{remainders.power(steps)};
-  std::int64_t top = degree - 1;
-  while (!q[top]) --top;
+  if (!work || !q.words) return RngStatusNoMemory;
   const auto states = [&](int i) { return reinterpret_cast<StreamHeader*>(work.data() + i * space); };
-  finish(stream, evaluate(q, top, states), carry);
+  finish(stream, evaluate(q, q.degree(degree), states), carry);
   return 0;
 }
 
@@ -37,8 +40,9 @@ std::int32_t jump(StreamHeader* stream, JumpFinish finish, JumpPrepare prepare, 
 std::int32_t __eboPolyRem(std::uint64_t count, std::int64_t degree, std::int32_t termCount,
                           const std::uint32_t* terms, std::int32_t polyWords, std::uint64_t* remainder) {
   Remainders remainders(degree, Words(terms, termCount));
-  if (!remainders) return RngStatusNoMemory;
-  std::memcpy(remainder, remainders.power(count), polyWords * sizeof(std::uint32_t));
+  const std::uint64_t* const power = remainders.power(count);
+  if (!power) return RngStatusNoMemory;
+  std::memcpy(remainder, power, polyWords * sizeof(std::uint32_t));
   return 0;
 }
 

@@ -130,9 +130,11 @@ struct Stretches {
   Stretches(const std::uint32_t* state, const auto& beginnings) {
     std::uint32_t first[3 * stretches];
     beginnings.make(state, first);
-    for (int i = 0; i < 3 * stretches; ++i)
-      x[i / stretches][i % stretches] =
-          static_cast<std::int32_t>(first[i] - (first[i] > rule.m / 2 ? rule.m : 0));
+    for (int j = 0; j < 3; ++j)
+      for (int s = 0; s < stretches; ++s) {
+        const std::uint32_t element = first[j * stretches + s];
+        x[j][s] = static_cast<std::int32_t>(element - (element > rule.m / 2 ? rule.m : 0));
+      }
   }
   void step(int j, int stretch) {
     const double next = double{rule.a} * x[j - rule.lag][stretch] - double{rule.b} * x[j - 3][stretch];

@@ -41,12 +41,7 @@ void step(StreamHeader* ring) {
 
 std::int32_t prepare(StreamHeader* stream, std::uint64_t* count, std::uint32_t*) {
   std::int32_t& index = state<Mt19937>(stream).index;
-  const std::uint64_t left = 624 - index;
-  if (*count <= left) {
-    index += static_cast<std::int32_t>(*count);
-    return 0;
-  }
-  *count -= left;
+  *count -= 624 - index;
   index = 624;
   return 1;
 }

@@ -11,35 +11,24 @@ class Remainders {
  public:
   // P has the given exponents, the last of which is its degree.
   Remainders(std::int64_t degree, std::span<const std::uint32_t> terms)
-      : degree_(degree), words_((degree + 63) / 64), rows_(256 * words_), value_(2 * words_ + 1) {
-    if (!*this) return;
-    // Row c holds c x^degree mod P for the polynomials c of degree below 8.
-    std::memset(rows_.data(), 0, 256 * words_ * sizeof(std::uint64_t));
-    for (const std::uint32_t e : terms.first(terms.size() - 1)) row(1)[e / 64] |= std::uint64_t{1} << e % 64;
-    for (int c = 2; c < 256; ++c) {
-      const int top = std::bit_floor(static_cast<unsigned>(c));
-      if (c == top) {
-        timesX(row(c / 2), row(c));
-      } else {
-        for (std::int64_t i = 0; i < words_; ++i) row(c)[i] = row(top)[i] ^ row(c - top)[i];
-      }
-    }
-  }
-  explicit operator bool() const { return rows_ && value_; }
+      : degree_(degree), words_((degree + 63) / 64), terms_(terms), value_(2 * words_ + 1) {}
 
-  // x^count
+  // x^count, or null when there is no memory.
   const std::uint64_t* power(std::uint64_t count) {
+    if (!value_) return nullptr;
     // The leading bits of the count make a power that needs no reduction.
     int rest = 0;
     while (count >> rest >= static_cast<std::uint64_t>(degree_)) ++rest;
     std::memset(value_.data(), 0, (2 * words_ + 1) * sizeof(std::uint64_t));
     value_[(count >> rest) / 64] = std::uint64_t{1} << (count >> rest) % 64;
-    while (rest-- > 0) square(count >> rest & 1);
+    while (rest-- > 0)
+      if (!square(count >> rest & 1)) return nullptr;
     return value_.data();
   }
 
   // The last result squared, and times x if wanted.
   const std::uint64_t* square(bool timesX) {
+    if (!rows_ && !makeRows()) return nullptr;
     // Squaring moves the coefficient of x^i to x^(2i).
     const auto spread = [](std::uint64_t x) {
       x = (x | x << 16) & 0x0000FFFF0000FFFF;
@@ -59,6 +48,24 @@ class Remainders {
 
  private:
   std::uint64_t* row(int c) const { return rows_.data() + c * words_; }
+
+  // Row c holds c x^degree mod P for the polynomials c of degree below 8.
+  bool makeRows() {
+    rows_ = Buffer<std::uint64_t>(256 * words_);
+    if (!rows_) return false;
+    std::memset(rows_.data(), 0, 256 * words_ * sizeof(std::uint64_t));
+    for (const std::uint32_t e : terms_.first(terms_.size() - 1))
+      row(1)[e / 64] |= std::uint64_t{1} << e % 64;
+    for (int c = 2; c < 256; ++c) {
+      const int top = std::bit_floor(static_cast<unsigned>(c));
+      if (c == top) {
+        timesX(row(c / 2), row(c));
+      } else {
+        for (std::int64_t i = 0; i < words_; ++i) row(c)[i] = row(top)[i] ^ row(c - top)[i];
+      }
+    }
+    return true;
+  }
 
   void timesX(const std::uint64_t* from, std::uint64_t* to) const {
     std::uint64_t carry = 0;
@@ -88,5 +95,6 @@ class Remainders {
   }
 
   std::int64_t degree_, words_;
+  std::span<const std::uint32_t> terms_;
   Buffer<std::uint64_t> rows_, value_;
 };

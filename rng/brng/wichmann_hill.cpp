@@ -3,6 +3,8 @@
 //
 // The multipliers are primitive roots of their moduli, the moduli all differ, and within a member the
 // numbers (m - 1)/2 have no common factor, so that its period is as long as it can be.
+#include <array>
+
 #include "rng/brng/generator.hpp"
 
 namespace {
@@ -23,19 +25,27 @@ struct Elements {
 // Numbers below 2^24 modulo m, held as doubles: every product is exact, and so is the quotient's whole part.
 struct Ring {
   double m, reciprocal;
-  explicit Ring(std::uint32_t modulus) : m(modulus), reciprocal(1 / m) {}
   double multiply(double x, double y) const {
     const double product = x * y;
     return product - static_cast<std::int32_t>(product * reciprocal) * m;
   }
 };
 
+// Made by the compiler, because the caller's rounding mode must not enter.
+constexpr auto ringsOfMembers = [] {
+  std::array<std::array<Ring, 4>, std::size(members)> r = {};
+  for (std::size_t k = 0; k < r.size(); ++k)
+    for (int j = 0; j < 4; ++j) r[k][j] = {double(members[k].moduli[j]), 1.0 / members[k].moduli[j]};
+  return r;
+}();
+
 struct WichmannHill {
-  const Member& member;
+  const int number;
+  const Member& member = members[number];
   Elements& state;
 
   explicit WichmannHill(StreamHeader* stream)
-      : member(members[Generator(stream->id).member]), state(::state<Elements>(stream)) {}
+      : number(Generator(stream->id).member), state(::state<Elements>(stream)) {}
 
   void seed(Words seeds) {
     for (std::size_t j = 0; j < 4; ++j) {
@@ -59,8 +69,7 @@ struct WichmannHill {
   void forBlocks(std::int64_t n, Use use) {
     constexpr int longest = 64;
     double block[4][longest], step[4];  // step = a^length
-    const Ring rings[4] = {Ring(member.moduli[0]), Ring(member.moduli[1]), Ring(member.moduli[2]),
-                           Ring(member.moduli[3])};
+    const std::array<Ring, 4> rings = ringsOfMembers[number];
     int length = 1;
     for (int j = 0; j < 4; ++j) {
       block[j][0] = state.x[j];
@@ -87,7 +96,7 @@ struct Fractions : WichmannHill {
   void run(std::int64_t n, Out& out) {
     // The sum's last bit depends on the order, and the order on the length of the call.
     const int second = n < 8 ? 2 : 1, third = 3 - second;
-    forBlocks(n, [&](const auto& x, const Ring* rings, int count) {
+    forBlocks(n, [&](const auto& x, const auto& rings, int count) {
       double fractions[std::size(x[0])];
       for (int i = 0; i < count; ++i) {
         const auto part = [&](int j) { return x[j][i] * rings[j].reciprocal; };
@@ -103,7 +112,7 @@ struct Integers : WichmannHill {
   using WichmannHill::WichmannHill;
   template <class Out>
   void run(std::int64_t n, Out& out) {
-    forBlocks(n, [&](const auto& x, const Ring*, int count) {
+    forBlocks(n, [&](const auto& x, const auto&, int count) {
       std::uint32_t words[4 * std::size(x[0])];
       for (int i = 0; i < count; ++i)
         for (int j = 0; j < 4; ++j) words[4 * i + j] = static_cast<std::uint32_t>(x[j][i]);

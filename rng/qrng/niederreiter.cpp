@@ -44,10 +44,9 @@ void makeNumbers(std::uint32_t polynomial, std::uint32_t* numbers) {
     const int u = row % e, degree = row - u + e;
     if (u == 0) {
       power = product(power, polynomial);
-      const std::uint64_t belowDegree = (std::uint64_t{1} << degree) - 1;
-      terms = belowDegree & ~((std::uint64_t{1} << row) - 1);
+      terms = (std::uint64_t{1} << degree) - (std::uint64_t{1} << row);
       for (int i = degree; i < e + 31; ++i)
-        terms |= std::uint64_t(std::popcount(power & belowDegree & terms >> (i - degree)) & 1) << i;
+        terms |= std::uint64_t(std::popcount(power & terms >> (i - degree)) & 1) << i;
     }
     for (int column = 0; column < 32; ++column)
       numbers[column] |= static_cast<std::uint32_t>(terms >> (column + u) & 1) << (31 - row);

@@ -88,15 +88,21 @@ TEST_F(Abstract, RefusesRingsThatCannotBe) {
 }
 
 TEST_F(Abstract, KeepsItsSize) {
-  const iAbstractCallback shrinking = [](StreamHeader*, std::int32_t* size, std::uint32_t* buffer,
-                                         std::int32_t*, std::int32_t*, std::int32_t* start) {
+  static std::int32_t otherSize;
+  const iAbstractCallback resizing = [](StreamHeader*, std::int32_t* size, std::uint32_t* buffer,
+                                        std::int32_t*, std::int32_t* space, std::int32_t* start) {
     buffer[*start] = *size;
-    return *size = 1;
+    *size = otherSize;
+    *space = std::max(*space, otherSize);
+    return 1;
   };
-  StreamHeader* made;
-  ASSERT_EQ(__eboiNewAbstractStream(&made, 4, buffer, shrinking), 0);
-  const Stream shrunk(made);
-  for (int i = 0; i < 3; ++i) EXPECT_EQ(shrunk.words(1), Words{4}) << i;
+  for (const int size : {1, 8}) {
+    otherSize = size;
+    StreamHeader* made;
+    ASSERT_EQ(__eboiNewAbstractStream(&made, 4, buffer, resizing), 0);
+    const Stream resized(made);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(resized.words(1), Words{4}) << size << ' ' << i;
+  }
 }
 
 TEST_F(Abstract, MapsRealNumbersOntoTheInterval) {
@@ -113,6 +119,11 @@ TEST_F(Abstract, MapsRealNumbersOntoTheInterval) {
 
   double r;
   float s;
+  next = -1;
+  EXPECT_EQ(ofDoubles.doubles(1, 2, 4), std::vector<double>{1.5});
+  next = -1;
+  EXPECT_EQ(_ebodRngUniform(RNG_ACCURATE_BIT, ofDoubles, 1, &r, 2, 4), 0);
+  EXPECT_EQ(r, 2);
   EXPECT_EQ(_ebodRngUniform(0, ofFloats, 1, &r, 0, 1), RngStatusWrongType);
   EXPECT_EQ(_ebosRngUniform(0, ofDoubles, 1, &s, 0, 1), RngStatusWrongType);
   EXPECT_EQ(_ebodRngUniform(0, stream, 1, &r, 0, 1), RngStatusWrongType);

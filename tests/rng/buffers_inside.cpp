@@ -64,6 +64,8 @@ TEST(Buffers, AreSharedByIdentity) {
   std::uint64_t identity[2];
   EXPECT_EQ(__eboGenerateNewGlobalRODataTableEntryId(identity, data), 0);
   EXPECT_EQ(references(identity), 0);
+  const Stream later(BrngMCG31M1);
+  const std::uint64_t another[2] = {1, 2};
   {
     const Stream stream(BrngMCG31M1);
     EXPECT_EQ(__eboAddChunk(stream, 9, identity, data, 8), 0);
@@ -75,6 +77,7 @@ TEST(Buffers, AreSharedByIdentity) {
     EXPECT_EQ(__eboAddChunk(copy, 9, identity, again, 8), 0);
     EXPECT_EQ(__eboSearchChunk(copy, 9), data);
     EXPECT_EQ(references(identity), 3);
+    EXPECT_EQ(__eboAddChunk(later, 9, another, allocated(1), 1), 0);
 
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i)
@@ -86,6 +89,7 @@ TEST(Buffers, AreSharedByIdentity) {
     EXPECT_EQ(references(identity), 3);
   }
   EXPECT_EQ(references(identity), 0);
+  EXPECT_EQ(references(another), 1);
   const std::uint64_t none[2] = {};
   GlobRODataTableEntry* entry;
   EXPECT_EQ(__eboFindGlobRODataTableEntry(&entry, none), RngStatusNotShared);

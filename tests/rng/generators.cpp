@@ -141,8 +141,7 @@ Words mt2203(int n) {  // member 6023
 }
 
 // The seeding as published; the generator is the standard library's.
-Words sfmt19937(int n) {
-  const Words key = {0x1234, 0x5678, 0x9ABC, 0xDEF0};
+Words sfmtFrom(const Words& key, int n) {
   Words w(624, 0x8B8B8B8B);
   const auto at = [&](int i) -> std::uint32_t& { return w[i % 624]; };
   std::uint32_t r = at(0) ^ at(306) ^ at(623);
@@ -171,6 +170,7 @@ Words sfmt19937(int n) {
   if (std::popcount((w[0] & 1) ^ (w[3] & 0x13C9E684)) % 2 == 0) w[0] ^= 1;
   return fromState<__gnu_cxx::sfmt19937>(w, n);
 }
+Words sfmt19937(int n) { return sfmtFrom({0x1234, 0x5678, 0x9ABC, 0xDEF0}, n); }
 
 template <class Cipher>
 Words counterBased(int n, const Words& seeds) {
@@ -209,9 +209,11 @@ double fromCentred(const std::uint32_t* w, double a, double b) {
 double from59Bits(const std::uint32_t* w, double a, double b) {
   return static_cast<double>(w[0] | std::uint64_t{w[1]} << 32) * ((b - a) * 0x1p-59) + a;
 }
+template <int second = 1>  // which of the others is added to the first
 double fromFourModuli(const std::uint32_t* w, double a, double b) {
-  const double m[4] = {16766363, 16766359, 16766327, 16766231};
-  const double sum = (w[0] * (1 / m[0]) + w[1] * (1 / m[1])) + (w[2] * (1 / m[2]) + w[3] * (1 / m[3]));
+  constexpr double r[4] = {1 / 16766363.0, 1 / 16766359.0, 1 / 16766327.0, 1 / 16766231.0};
+  constexpr int third = 3 - second;
+  const double sum = (w[0] * r[0] + w[second] * r[second]) + (w[third] * r[third] + w[3] * r[3]);
   return (sum - std::floor(sum)) * (b - a) + a;
 }
 double fromUpperBits(const std::uint32_t* w, double a, double b) {
@@ -228,11 +230,17 @@ float inSingleUnsigned(const std::uint32_t* w, float a, float b) {
 float inSingleSigned(const std::uint32_t* w, float a, float b) {
   return static_cast<float>(static_cast<std::int32_t>(*w)) * ((b - a) * 0x1p-32f) + (a + b) * 0.5f;
 }
+// The interval's length and middle never overflow here.
+float inSingleSignedWide(const std::uint32_t* w, float a, float b) {
+  const float scale = static_cast<float>((double{b} - a) * 0x1p-32);
+  return static_cast<float>(static_cast<std::int32_t>(*w)) * scale +
+         static_cast<float>((double{a} + b) * 0.5);
+}
 float inSingleUpperBits(const std::uint32_t* w, float a, float b) {
-  return static_cast<float>(*w >> 1) * ((b - a) * 0x1p-31f) + a;
+  return static_cast<float>(*w >> 1) * static_cast<float>((double{b} - a) * 0x1p-31) + a;
 }
 float fourModuliRounded(const std::uint32_t* w, float a, float b) {
-  return static_cast<float>(fromFourModuli(w, 0, 1) * (b - a) + a);
+  return static_cast<float>(fromFourModuli<>(w, 0, 1) * (b - a) + a);
 }
 
 enum Move { leapfrogs = 1, skips = 2, skipsFar = 4 };
@@ -273,7 +281,7 @@ const Case cases[] = {
      fromUnsigned<unitMrg32k3a>, rounded<fromUnsigned<unitMrg32k3a>>, skips | skipsFar},
     {"WichmannHill", BrngWichmannHill + 272, {1, 2, 3, 4}, wichmannHill,
      0x81FD7697B69E46A6, 0xED91ACD4A66F075F,
-     fromFourModuli, fourModuliRounded, leapfrogs | skips, 4},
+     fromFourModuli<>, fourModuliRounded, leapfrogs | skips, 4},
     {"Sobol", BrngSobol, {2}, twoDimensions,
      0xCE1EF1667BA40000, 0xA6DBCF7A0303BB64,
      fromUpperBits, inSingleUpperBits, skips},
@@ -288,7 +296,7 @@ const Case cases[] = {
      fromCentred, rounded<fromCentred>},
     {"SFMT19937", BrngSFMT19937, {0x1234, 0x5678, 0x9ABC, 0xDEF0}, sfmt19937,
      0x49DB9D264EBE608F, 0xE7A49C0E4EE2825B,
-     fromSigned, inSingleSigned, skips},
+     fromSigned, inSingleSignedWide, skips},
     {"ARS5", BrngARS5, arsSeeds, ars5,
      0xEA994B755B2604D9, 0x595FB5C064B0BDD8,
      fromSigned, inSingleSigned, skips | skipsFar},
@@ -347,17 +355,26 @@ TEST_P(Generators, DoNotDependOnTheRoundingMode) {
   }
 }
 
+// In the caller's rounding mode.
 TEST_P(Generators, MakeNumbersOfTheirIntegers) {
   const Words words = fresh().words(5000);
-  for (const auto& [a, b] : {std::pair(0.0, 1.0), std::pair(-0.1, 0.7), std::pair(2.0, -1.0)}) {
-    const std::vector<double> doubles = fresh().doubles(5000, a, b);
-    const std::vector<float> floats = fresh().floats(5000, a, b);
-    for (int i = 0; i < 5000; ++i) {
-      const std::uint32_t* const integer = &words[i * GetParam().width];
-      ASSERT_EQ(doubles[i], GetParam().doubles(integer, a, b)) << i;
-      ASSERT_EQ(floats[i], GetParam().floats(integer, a, b)) << i;
+  for (const int mode : {FE_TONEAREST, FE_UPWARD})
+    for (const auto& [a, b] :
+         {std::pair(0.0, 1.0), std::pair(-0.1, 0.7), std::pair(2.0, -1.0), std::pair(-3e38, 2e38)}) {
+      std::fesetround(mode);
+      const std::vector<double> doubles = fresh().doubles(5000, a, b);
+      const std::vector<float> floats = fresh().floats(5000, a, b);
+      std::vector<double> expectedDoubles;
+      std::vector<float> expectedFloats;
+      for (int i = 0; i < 5000; ++i) {
+        const std::uint32_t* const integer = &words[i * GetParam().width];
+        expectedDoubles.push_back(GetParam().doubles(integer, a, b));
+        expectedFloats.push_back(GetParam().floats(integer, a, b));
+      }
+      std::fesetround(FE_TONEAREST);
+      EXPECT_EQ(doubles, expectedDoubles) << mode;
+      EXPECT_EQ(floats, expectedFloats) << mode;
     }
-  }
 }
 
 TEST_P(Generators, SplitRequestsAnywhere) {
@@ -517,6 +534,21 @@ TEST_P(Generators, RefuseUnknownMethods) {
   const Words expected = next(stream);
   for (const int method : {-1, 4}) EXPECT_EQ(row.initStream(method, stream, 0, nullptr), RngStatusBadMethod);
   EXPECT_EQ(next(stream), expected);
+}
+
+TEST(WichmannHill, ShortCallsAddInAnotherOrder) {
+  const Stream stream(BrngWichmannHill + 272, {1, 2, 3, 4});
+  const Words words = Stream(stream).words(4900);
+  for (int i = 0; i < 4900; i += 7) {
+    const std::vector<double> doubles = stream.doubles(7);
+    for (int j = 0; j < 7; ++j) ASSERT_EQ(doubles[j], fromFourModuli<2>(&words[4 * (i + j)], 0, 1));
+  }
+}
+
+// Seeding changes a bit of about half of the states, which might have a short period otherwise.
+TEST(Sfmt19937, HasTheFullPeriodFromEverySeed) {
+  for (std::uint32_t seed = 1; seed < 20; ++seed)
+    EXPECT_EQ(Stream(BrngSFMT19937, {seed}).words(9), sfmtFrom({seed}, 9)) << seed;
 }
 
 }  // namespace

@@ -195,17 +195,21 @@ TEST(QuasiRandom, ManyDimensions) {
 // The real numbers of a request show whether several threads could work on it: only then have they all 32
 // bits of their words.
 TEST(QuasiRandom, LargeRequestsAreShared) {
+  std::vector<float> r(64 * 131072);
+  const auto isShared = [&r](std::uint32_t dimension, int points) {
+    Words seeds = {dimension, 1, 4};
+    seeds.resize(3 + 32 * dimension, 1);  // the first point's words are all 1
+    EXPECT_EQ(_ebosRngUniform(0, Stream(BrngSobol, seeds), dimension * points, r.data(), 0, 1), 0);
+    return r[0] != 0;
+  };
+  const bool hasThreads = std::thread::hardware_concurrency() > 1;
   const struct {
     int dimension, points;
-    bool isShared;
-  } cases[] = {{64, 10000, false}, {300, 8191, false}, {300, 8192, true}, {700, 255, false}, {700, 256, true},
-               {1500, 63, false},  {1500, 64, true},   {3000, 31, false}, {3000, 32, true},  {5000, 7, false},
-               {5000, 8, true},    {20000, 1, false},  {20000, 2, true},  {32000, 1, true}};
-  for (const auto& [dimension, points, isShared] : cases) {
-    Words seeds = {std::uint32_t(dimension), 1, 4};
-    seeds.resize(3 + 32 * dimension, 1);  // the first point's words are all 1
-    const double first = Stream(BrngSobol, seeds).doubles(dimension * points)[0];
-    EXPECT_EQ(first, isShared && std::thread::hardware_concurrency() > 1 ? 0x1p-32 : 0)
-        << dimension << " dimensions, " << points << " points";
+  } smallest[] = {{64, 131072}, {250, 8192}, {500, 256}, {1000, 64},
+                  {2000, 32},   {4000, 8},   {16000, 2}, {32000, 1}};
+  for (const auto& [dimension, points] : smallest) {
+    EXPECT_EQ(isShared(dimension, points), hasThreads) << dimension;
+    EXPECT_FALSE(isShared(dimension - 1, points)) << dimension;
+    EXPECT_FALSE(points > 1 && isShared(dimension, points - 1)) << dimension;
   }
 }

@@ -136,6 +136,7 @@ TEST(Streams, StatesGoToStreamsOfTheSameFamilyOnly) {
   EXPECT_EQ(__eboCopyStreamState(other, stream), RngStatusBadGenerator);
   EXPECT_EQ(other.words(9), Stream(BrngMT19937).words(9));
   EXPECT_EQ(__eboCopyStreamState(member, stream), 0);
+  EXPECT_EQ(__eboSkipAheadStream(member, 1), RngStatusNoSkipAhead);
   EXPECT_EQ(member.words(9), stream.words(9));
   EXPECT_EQ(__eboCopyStreamState(older, newer), 0);
   EXPECT_EQ(older.words(9), newer.words(9));

@@ -44,7 +44,8 @@ std::vector<std::uint32_t> characteristicPolynomial(std::uint32_t matrix) {
 // P is irreducible when x^(2^2203) = x modulo P, because 2203 is a prime; and since 2^2203 - 1 is one as
 // well, x then has this order.
 bool hasFullPeriod(std::uint32_t matrix) {
-  Remainders remainders(degree, characteristicPolynomial(matrix));
+  const std::vector<std::uint32_t> polynomial = characteristicPolynomial(matrix);
+  Remainders remainders(degree, polynomial);
   const std::uint64_t* power = remainders.power(1);
   for (int i = 0; i < degree; ++i) power = remainders.square(false);
   for (int i = 0; i <= degree / 64; ++i)
