@@ -15,7 +15,6 @@ class FpState {
  public:
   // Whether the caller has all as it must be. Nearly all do, and a call need not hold a state then.
   static bool given(X87 x87, Sse sse) {
-    if (x87 == X87::precision53) return false;  // no thread starts with it
     const Registers found;
     const Difference wrong = difference(found, x87, sse);
     return wrong.control == 0 && wrong.mxcsr == 0;
@@ -24,9 +23,10 @@ class FpState {
   FpState(X87 x87, Sse sse) : wrong_(difference(found_, x87, sse)) {
     if (wrong_.mxcsr != 0) _mm_setcsr(found_.mxcsr ^ wrong_.mxcsr);
     if (wrong_.control != 0) {
-      const unsigned short next = found_.control ^ wrong_.control;
+      // The status comes before `next` is stored. The other way round fldcw was seen to take 400 cycles.
       unsigned short status;
       asm volatile("fnstsw %0" : "=m"(status));
+      const unsigned short next = found_.control ^ wrong_.control;
       if ((status & pending) != 0) asm volatile("fnclex");  // which takes as long as some twenty results
       asm volatile("fldcw %0" : : "m"(next));
     }

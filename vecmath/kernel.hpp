@@ -76,7 +76,9 @@ class Call {
   // The compiler keeps `a` and `r` in registers as long as nothing that is always called wants their address.
   [[gnu::always_inline]] void run(int n) const {
     if (n <= 0) return;
-    if (contiguous() && FpState::given(K::x87, K::sse)) [[likely]]
+    if (K::x87 == X87::precision53)  // which no thread starts with
+      runWithState(n);
+    else if (contiguous() && FpState::given(K::x87, K::sse)) [[likely]]
       computeAll(n);
     else
       Call(*this).runWithState(n);
