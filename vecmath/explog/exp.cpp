@@ -68,8 +68,9 @@ struct ExpDouble : Kernel {
 
 struct ExpDoubleHA : ExpDouble {
   static I64 eval(F64 x, F64& y) {
-    const F64 t = x * 92.33248261689366 + shifter<double>, steps = t - shifter<double>;
-    const F64 r = (x - steps * 0.010830424696223417) - steps * 2.572804622327669e-14;
+    const F64 shift = constant<shifter<double>>, t = x * constant<92.33248261689366> + shift;
+    const F64 steps = t - shift, most = x - steps * constant<0.010830424696223417>;
+    const F64 r = most - steps * constant<2.572804622327669e-14>;
     const F64 p = horner<0.4999999999994775, 0.1666666666667797, 0.04166672368662385, 0.00833333416441411>(r);
     y = power(t, exp2By64, r + r * r * p);
     return outside(x);
@@ -78,8 +79,9 @@ struct ExpDoubleHA : ExpDouble {
 
 struct ExpDoubleLA : ExpDouble {
   static I64 eval(F64 x, F64& y) {
-    const F64 t = x * 1477.3197218702985 + shifter<double>, steps = t - shifter<double>;
-    const F64 r = (x - steps * 0.0006769015431018488) - steps * 4.137227896298129e-13;
+    const F64 shift = constant<shifter<double>>, t = x * constant<1477.3197218702985> + shift;
+    const F64 steps = t - shift, most = x - steps * constant<0.0006769015431018488>;
+    const F64 r = most - steps * constant<4.137227896298129e-13>;
     const F64 p = horner<1.0, 1.0, 0.5000000035796539, 0.16666666666666669>(r);
     y = power(t, exp2By1024) * p;
     return outside(x);
@@ -88,8 +90,8 @@ struct ExpDoubleLA : ExpDouble {
 
 struct ExpDoubleEP : ExpDouble {
   static I64 eval(F64 x, F64& y) {
-    const F64 t = x * 184.6649652337873 + shifter<double>, steps = t - shifter<double>;
-    const F64 r = x - steps * 0.0054152123481245725;
+    const F64 shift = constant<shifter<double>>, t = x * constant<184.6649652337873> + shift;
+    const F64 steps = t - shift, r = x - steps * constant<0.0054152123481245725>;
     y = power(t, exp2By128Nearest) * horner(r, 1.0, 1.0, 0.49999908361121337);
     return outside(x);
   }

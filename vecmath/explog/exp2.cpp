@@ -66,8 +66,8 @@ struct Exp10Float : Kernel {
   static constexpr char name[] = "vsExp10";
   static constexpr Last<float> last = {38.531837f, -37.92978f, -45.1545f};
   static I32 eval(F32 x, F32& y) {
-    const F32 t = x * 425.2068f + shifter<float>, steps = t - shifter<float>;
-    const F32 r = (x - steps * 0.0023536682f) - steps * -1.8713718e-6f;
+    const F32 shift = constant<shifter<float>>, t = x * constant<425.2068f> + shift, steps = t - shift;
+    const F32 most = x - steps * constant<0.0023536682f>, r = most - steps * constant<-1.8713718e-6f>;
     y = power(t, exp2By128Float, r * (2.3025873f + 2.6509497f * r));
     return ((I32)x & 0x7FFFFFFF) > 0x4217B818;
   }
@@ -84,9 +84,9 @@ struct Exp10Double : Kernel {
   static constexpr char name[] = "vdExp10";
   static constexpr Last<double> last = {308.2547155599167, -307.6526555685887, -323.60724533877976};
   static I64 eval(F64 x, F64& y) {
-    constexpr double shifter = 6896136929411072.0;
-    const F64 t = x * 425.20679614558236 + shifter, steps = t - shifter;
-    const F64 r = (x - steps * 0.0023517968411397305) - steps * -1.487744411497209e-14;
+    const F64 shift = constant<6896136929411072.0>, t = x * constant<425.20679614558236> + shift;
+    const F64 steps = t - shift, most = x - steps * constant<0.0023517968411397305>;
+    const F64 r = most - steps * constant<-1.487744411497209e-14>;
     const F64 p = r * horner<2.302585092994046, 2.650949055239026, 2.0346785917911965, 1.1712555494866221,
                              0.5396424512945068>(r);
     y = power(t, exp2By128, p);
