@@ -184,6 +184,24 @@ TEST(Images, ShortenedFilesAreRefused) {
   }
 }
 
+// A generator counts on the size of its own buffers.
+TEST(Images, ShortenedBuffersAreRefused) {
+  for (const auto& [id, dimension] : {std::pair(BrngSobol, 41u), std::pair(BrngNiederreiter, 330u)}) {
+    Words own = {dimension, 1, 4};
+    own.resize(3 + 32 * dimension, 0x12345678);
+    const Stream stream(id, own);
+    const Image image = save(stream);
+    std::size_t at = 24 + Generator(id).stateBytes();
+    for (const StreamChunk* chunk = static_cast<StreamHeader*>(stream)->chunks; chunk; chunk = chunk->next) {
+      Image shorter = image;
+      put(shorter, at + 20, chunk->size - 4);
+      shorter.erase(shorter.begin() + at + 24, shorter.begin() + at + 28);
+      expectRefused(shorter, RngStatusBadMemoryImage, RngStatusBadFile, "a shortened buffer");
+      at += 24 + chunk->size;
+    }
+  }
+}
+
 // The state holds addresses, which mean nothing elsewhere or after damage.
 TEST(Images, StreamsOfTheCallersNumbersLoadWhereTheyWereSaved) {
   double buffer[4];
