@@ -167,6 +167,11 @@ TEST_F(RootValues, Flushing) {
   EXPECT_TRUE(within(0.59, worstError(_arqdInvSqrt, large, exact)));
   const std::vector<float> largeFloats = spread(0x1p124f, std::numeric_limits<float>::max(), 1000);
   EXPECT_TRUE(within(1.06, worstError(_arqsInvSqrt, largeFloats, exact)));
+  // The last digits of the smallest roots may be, but no more, though estimates have subnormal squares.
+  const std::vector<float> small = spread(0x1p-126f, 0x1.01p-126f, 5000);
+  const auto root = [](const Real& x) { return sqrt(x); };
+  for (const auto function : {_arqsSqrt_21, _arqsSqrt, _arqsSqrt_11})
+    EXPECT_TRUE(within(0x1p-11, worstError(function, small, root, relativeError<float>)));
 }
 
 // The unit-stride form keeps the sign of a NaN, the other clears it.

@@ -30,9 +30,12 @@ struct Sqrt : Kernel {
 };
 
 struct SqrtFloat : Sqrt<F32> {
+  // The square of an estimated root may fall short of x by 2^-10. Next to the smallest normal number it would
+  // then be subnormal, which can count as zero, so that these few arguments are special.
+  static constexpr float least = 0x1.004p-126f;
   // Other lanes compute with a NaN: zero times an infinite estimate would raise a flag.
   static I32 estimate(F32 x, F32& y0) {
-    const I32 outside = outsidePositive(x, 0x1p-126f, 0x1.ffe002p127f);
+    const I32 outside = outsidePositive(x, least, 0x1.ffe002p127f);
     y0 = (F32)((I32)rsqrtEstimate(x) | outside);
     return outside;
   }
