@@ -73,15 +73,19 @@ class Call {
   Strided<const In> a[A];
   Strided<Out> r[R];
 
-  // The compiler keeps `a` and `r` in registers as long as nothing that is always called wants their address.
+  // A short call spends much of its time here. So nearly all hold no state, and `contiguous` is settled
+  // first: where it is known, nobody wants this object's address and what it holds stays in registers.
   [[gnu::always_inline]] void run(int n) const {
     if (n <= 0) return;
-    if (K::x87 == X87::precision53)  // which no thread starts with
-      runWithState(n);
-    else if (contiguous() && FpState::given(K::x87, K::sse)) [[likely]]
-      computeAll(n);
-    else
-      Call(*this).runWithState(n);
+    const auto unit = [](const auto& v) { return v.increment == 1; };
+    const bool contiguous = std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
+    const ControlRegisters found(K::x87, K::sse);
+    if (found.right()) [[likely]] {
+      computeAll(contiguous, n);
+    } else {
+      const FpState state(found);
+      computeAll(contiguous, n);
+    }
   }
 
  private:
@@ -116,18 +120,8 @@ class Call {
     }
   };
 
-  [[gnu::always_inline]] bool contiguous() const {
-    const auto unit = [](const auto& v) { return v.increment == 1; };
-    return std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
-  }
-  [[gnu::noinline]] void runWithState(long n) const {
-    const FpState state(K::x87, K::sse);
-    if (contiguous())
-      computeAll(n);
-    else
-      throughBuffers(n);
-  }
-  [[gnu::always_inline]] void computeAll(long n) const {
+  [[gnu::always_inline]] void computeAll(bool contiguous, long n) const {
+    if (!contiguous) return throughBuffers(n);
     Sources from;
     Targets to;
     for (int k = 0; k < A; ++k) from[k] = a[k].base;

@@ -77,8 +77,8 @@ struct TwoPaths : Periodic {
 
   // The comparison raises the invalid flag for every NaN.
   static Integers<V> within(V x) { return abs(x) <= constant<K::reach>; }
-  // Whether all lanes of some vectors are. The bits of magnitudes are ordered like the numbers; of doubles the
-  // upper halves are compared, and those close to the limit count as beyond.
+  // Whether all lanes of some vectors are. The bits of magnitudes are ordered like the numbers. Of doubles
+  // the upper halves are compared, and those close to the limit count as beyond.
   static bool ordinary(V first, auto... more) {
     I32 largest = (I32)abs(first);
     ((largest = (I32)_mm_max_epi32((__m128i)largest, (__m128i)abs(more))), ...);
