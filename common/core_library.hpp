@@ -1,7 +1,7 @@
 // The core library's services as callable names: `core::zyn_serv_allocate(bytes, 128)`.
 //
-// The core library is not linked but loaded at the first call of any service, from the folder that
-// holds this library (see loader_hook.cpp). After that a call costs one indirect jump.
+// The core library is not linked but loaded from the folder that holds this library, by
+// platform/core_loader.cpp. A service is looked up at its first call; then a call costs one indirect jump.
 #pragma once
 #include <atomic>
 

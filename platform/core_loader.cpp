@@ -1,4 +1,4 @@
-// Loads the core library and finds its services.
+// Loads the core library and finds its services: all that this library asks of the operating system itself.
 #include <dlfcn.h>
 
 #include <cstdio>
