@@ -200,6 +200,13 @@ TEST(TwoArguments, FlushToZero) {
   expectListed<double>("Div", {_arqdDiv}, {{1, 1e-310, INFINITY, singularity}});
   expectListed<float>("NextAfter", {_arqsNextAfter}, {{tiny, 0, 0}, {0, tiny, tiny}});
   expectListed<float>("CopySign", {_arqsCopySign}, {{tiny, -1, -tiny}});
+  // Small divisors keep their last digits.
+  const double x = 0x1.123456789abcdp-1005, y = 0x1.fedcba9876543p-1011;
+  expectListed<double>("Fmod", {_arqdFmod}, {{x, y, std::fmod(x, y)}});
+  expectListed<double>("Remainder", {_arqdRemainder}, {{x, y, std::remainder(x, y)}});
+  const float u = 0x1.123456p-110f, v = 0x1.fedcbap-116f;
+  expectListed<float>("Fmod", {_arqsFmod}, {{u, v, std::fmod(u, v)}});
+  expectListed<float>("Remainder", {_arqsRemainder}, {{u, v, std::remainder(u, v)}});
   _arqSetMode(notFlushing);
 }
 
