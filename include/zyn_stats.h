@@ -234,9 +234,9 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
    and variation also their central moments; a matrix the mean.
 
    Observations may come in blocks. With SSParamWeightSums, set to zero before the first, each call
-   continues from the results of the call before, which then cover all blocks so far. The third and fourth
-   central moments and sums also need the lower ones for that, which are kept up to date with them. With given
-   means the first block needs two observations: about them a single one has no finite variance to go on from. */
+   continues from the results of the call before, by the same method, and they then cover all blocks so far.
+   The third and fourth central moments and sums also need the lower ones for that, which are kept up to date
+   with them. */
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the
@@ -255,7 +255,8 @@ SSCompute _ebodSSMinmax, _ebosSSMinmax;
 
 /* Quantiles of any number of observations that come in blocks and are not kept. The one parameter is the
    error of a quantile's rank that is allowed, as a part of the number of observations: the smaller, the more
-   memory. The first call settles which variables take part. A block of 0 observations only reads. */
+   memory. A short stream may miss it by a few ranks. The first call settles which variables take part. A
+   block of 0 observations only reads. */
 SSCompute _ebodSSStreamQuantiles, _ebosSSStreamQuantiles;
 /* Forgets all that they have seen; deletion of the task does it too. */
 void __eboSQuantilesFreeBuffers(SSTask* task);

@@ -8,6 +8,8 @@
 extern "C" {
 #endif
 
+/* Every body must run: nobody looks at what the first four services return. */
+
 /* What a service runs. A second call with the same thread index never overlaps the first. */
 typedef void (*zyn_body)(int64_t task, int64_t thread, int64_t threads, void* context);
 

@@ -21,10 +21,10 @@ template <class T, bool products>
 Fold<T>* chooseFold(const BasicRequest& r) {
   switch (r.method) {
     case BasicMethod::onePass:
-      return r.wants(2) || r.wants(3) || r.wants(5) || r.wants(6) ? foldOnePass<levelAll, products, T>
-             : r.wants(1)                                         ? foldOnePass<levelSquares, products, T>
-             : r.wants(4)                                         ? foldOnePass<levelVariance, products, T>
-                                                                  : foldOnePass<levelMean, products, T>;
+      return r.wants(2) || r.wants(3) || r.wants(5) || r.wants(6) ? foldOnePass<4, 4, products, T>
+             : r.wants(1)                                         ? foldOnePass<2, 2, products, T>
+             : r.wants(4)                                         ? foldOnePass<1, 2, products, T>
+                                                                  : foldOnePass<1, 0, products, T>;
     case BasicMethod::givenMean:
       return r.wants(1) || r.wants(2) || r.wants(3) ? foldPowers<4, 4, products, T>
              : r.wants(6)                           ? foldPowers<0, 4, products, T>
@@ -83,6 +83,13 @@ class Work {
     for (std::int64_t t = 1; t < threads_ && !strips_; ++t) merge(states[0], states[t], givenMean_);
   }
 
+  // Copies the observation that has all the weight there has been so far, if there is one.
+  void copyOnly(T weight, double* observation) const {
+    const std::int64_t i = weights_ ? std::max_element(weights_, weights_ + n_) - weights_ : 0;
+    if ((weights_ ? weights_[i] : 1) != weight) return;
+    for (std::int64_t j = 0; j < p_; ++j) observation[j] = x_(j, i);
+  }
+
  private:
   std::int64_t p_, n_;
   Observations<const T> x_;
@@ -114,10 +121,20 @@ class Work {
   }
 };
 
-// Products of an earlier call are centred about the means that were given then.
+// Products of an earlier call are centred about the means that were given then. About these a single
+// observation has sums that are not zero, but its variance is infinite and does not tell them: then they
+// follow from the observation, which stands behind the means.
 template <class T>
-void recentre(const Running<T>& running, const double* before, const T* now, std::int64_t p) {
-  if (std::equal(now, now + p, before)) return;
+void recentre(const BasicRequest& request, const Running<T>& running, const double* before, const T* now) {
+  const std::int64_t p = request.p;
+  const bool single = running.weight() * running.weight() == running.squares();
+  if (single && !(request.wanted & sumBit(4)))
+    for (std::int64_t j = 0; j < p; ++j) {
+      const T d = before[p + j] - before[j];
+      running.moments[4][j] = running.weight() * d * d;
+    }
+  if (single && !(request.wanted & SSEstimateCrossProduct)) before += p;
+  if (!running.products || std::equal(now, now + p, before)) return;
   std::copy_n(before, p, running.moments[0]);
   addSquareOfMean(running, running.weight());
   std::copy_n(now, p, running.moments[0]);
@@ -138,7 +155,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   const T* const given = request.method == BasicMethod::givenMean ? task.values<T>(SSParamMean) : nullptr;
   const bool givenBefore = given && task.givenMeanCount == request.p;
   if (given && !givenBefore) {
-    task.givenMean = Buffer<double>(request.p);
+    task.givenMean = Buffer<double>(2 * request.p);
     task.givenMeanCount = 0;  // until there is something in it
   }
   if (!states || (given && !task.givenMean)) return SSStatusNoMemory;
@@ -151,13 +168,14 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
     all.weight() = weightSums[0];
     all.squares() = weightSums[1];
     results.load(all);
-    if (givenBefore && all.products) recentre(all, task.givenMean.data(), given, request.p);
+    if (givenBefore) recentre(request, all, task.givenMean.data(), given);
   }
   work.run(services, states);
   results.store(all);
   if (weightSums) std::copy_n(all.weights, 2, weightSums);
   if (given) {
     std::copy_n(given, request.p, task.givenMean.data());
+    work.copyOnly(all.weight(), task.givenMean.data() + request.p);
     task.givenMeanCount = request.p;
   }
   return SSStatusOk;

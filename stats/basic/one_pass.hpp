@@ -13,9 +13,6 @@
 #pragma once
 #include "stats/basic/products.hpp"
 
-// How much of a variable is kept: the mean; S2; the second raw moment too; everything.
-enum Level { levelMean, levelVariance, levelSquares, levelAll };
-
 template <class T>
 struct Coefficients {
   T w[tile], a[tile], b[tile], k2[tile];
@@ -49,11 +46,10 @@ struct Coefficients {
 };
 
 // Takes a tile into the variables of one strip.
-template <Level level, bool products, int count, class T, class Strip>
+template <int raw, int central, bool products, int count, class T, class Strip>
 void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t first,
                const Running<T>& running, std::int64_t j, const Deviations<T>& deviations) {
   using V = Vector<T>;
-  constexpr int raw = level == levelAll ? 4 : level == levelSquares ? 2 : 1;
   V m[kinds][count];
   running.load(j, m);
   for (int i = 0; i < rows; ++i)
@@ -61,11 +57,11 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
       const V v = x(first + i, k), d = v - m[0][k], d2 = d * d;
       if constexpr (products) deviations.store(j + k * lanes<T>, i, d, c.k2[i]);
       V &s2 = m[4][k], &s3 = m[5][k], &s4 = m[6][k];
-      if constexpr (level == levelAll) {
+      if constexpr (central > 2) {
         s4 = ((d2 * d2 * c.c4[i] + s4) + s2 * d2 * c.k6[i]) + s3 * d * c.k4[i];
         s3 = (d2 * d * c.c3[i] + s3) + s2 * d * c.k3[i];
       }
-      if constexpr (level >= levelVariance) s2 = d2 * c.k2[i] + s2;
+      if constexpr (central > 0) s2 = d2 * c.k2[i] + s2;
       V power = v * c.w[i];
       for (int order = 1; order <= raw; ++order, power = power * v)
         m[order - 1][k] = power * c.a[i] + m[order - 1][k] * c.b[i];
@@ -73,7 +69,8 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
   running.store(j, m);
 }
 
-template <Level level, bool products, class T>
+// The mean and raw moments up to order `raw`, and central sums up to order `central`, which is 0, 2 or 4.
+template <int raw, int central, bool products, class T>
 void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t p, std::int64_t first,
                  std::int64_t end, const Running<T>& running, T* scratch) {
   const Deviations<T> deviations(running, p, scratch);
@@ -81,9 +78,9 @@ void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t 
   while (weights && first < end && weights[first] == 0) ++first;
   for (; first < end; first += tile) {
     const int rows = std::min<std::int64_t>(tile, end - first);
-    c.prepare(weights ? weights + first : nullptr, rows, running, level == levelAll);
+    c.prepare(weights ? weights + first : nullptr, rows, running, central > 2);
     forStrips(x, p, [&](const auto& strip, std::int64_t j, auto count) {
-      foldStrip<level, products, count>(c, rows, strip, first, running, j, deviations);
+      foldStrip<raw, central, products, count>(c, rows, strip, first, running, j, deviations);
     });
     if (products) deviations.addProducts(rows);
   }

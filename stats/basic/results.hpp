@@ -27,7 +27,7 @@ class Results {
   // has no variance, and a variable that has not varied yet no correlation.
   void load(const Running<T>& running) const {
     const T w = running.weight(), w2 = running.squares(), inverse = 1 / w;
-    const bool single = w * w == w2 && !givenMean();
+    const bool single = w * w == w2 && (!givenMean() || task_.givenMeanCount == request_.p);
     const T fromMoment[] = {1, 1, 1, 1, (w * w - w2) * inverse, w, w};
     const T fromSum[] = {inverse, inverse, inverse, inverse, 1, 1, 1};
     for (int kind = givenMean(); kind < kinds; ++kind) {

@@ -22,7 +22,8 @@ struct SSTask {
   std::int32_t integerWidth;  // not 0: the caller's integers have 64 bits
   void* parameters[ssParamEnd];
 
-  // The given means of the last call that took any, about which its cross-products are centred.
+  // The given means of the last call that took any, about which its cross-products are centred, and then the
+  // only observation, if there was a single one until then.
   Buffer<double> givenMean;
   std::int64_t givenMeanCount;
   // The summaries of the streaming quantiles, and what frees them; both null until the first block.

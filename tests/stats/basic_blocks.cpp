@@ -72,7 +72,7 @@ void testBlocks(double tolerance) {
                          [&](auto j, auto i) { return j == 1 && i < 50 ? T(1.7) : j + skewed(random); });
       StatsTask<T> part(p, n, storage, [&](auto, auto) { return 0; });
       if (random() % 2) {
-        for (std::int64_t i = 0; i < n; ++i) whole.weights.push_back(T(random() % 4 * 0.5 + 0.25));
+        for (std::int64_t i = 0; i < n; ++i) whole.weights.push_back(T(i ? random() % 4 * 0.5 + 0.25 : 0));
         part.weights.resize(n);
       }
       registerAll(whole, matrixStorage);
@@ -83,7 +83,8 @@ void testBlocks(double tolerance) {
       if (given) std::fill(whole[SSParamMean].begin(), whole[SSParamMean].end(), T(2));
       ASSERT_EQ(whole.basic(wanted, method), 0);
       std::int64_t first = 0;
-      for (const std::int64_t length : {given ? 30 : 1, given ? 10 : 39, 1, 200, 7, 1000}) {
+      const int start = part.weights.empty() ? 1 : 2;  // a single observation that counts
+      for (const std::int64_t length : {start, 40 - start, 1, 200, 7, 1000}) {
         part.n = length;
         for (std::int64_t i = 0; i < length; ++i) {
           for (std::int64_t j = 0; j < p; ++j) part(j, i) = whole(j, first + i);
