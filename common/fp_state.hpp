@@ -11,52 +11,39 @@
 enum class X87 { masks, precision53, precision64 };  // masks: whatever precision the caller has
 enum class Sse { byMode, noFlush, masks };           // masks: the caller's rounding and flushing too
 
-// The control registers as a call finds them, and the bits that it needs otherwise
-class ControlRegisters {
- public:
-  ControlRegisters(X87 x87, Sse sse) {
-    unsigned sseFound;
-    unsigned short x87Found;
-    asm volatile("stmxcsr %0" : "=m"(sseFound));  // first, since it takes longest
-    asm volatile("fnstcw %0" : "=m"(x87Found));
-    mxcsr = sseFound;  // the members themselves can then stay in registers
-    control = x87Found;
-    constexpr unsigned x87Masked = 0x3F, masked = 0x1F80, flushing = 0x8040;
-    // The bits that matter, and what they must be. For SSE, everything masked is also rounding to nearest.
-    const unsigned controlBits = x87 == X87::masks ? x87Masked : 0xF00 | x87Masked;
-    const unsigned wantedControl = x87Masked | (x87 == X87::precision53   ? 0x200
-                                                : x87 == X87::precision64 ? 0x300
-                                                                          : 0);
-    const unsigned mxcsrBits = sse == Sse::masks ? masked : 0xFFC0;
-    const bool flush = sse == Sse::byMode && (vectorMathMode() & flushField) == FTZDAZ_ON;
-    const unsigned wantedMxcsr = flush ? masked | flushing : masked;
-    wrongControl = (control & controlBits) ^ wantedControl;
-    wrongMxcsr = (mxcsr & mxcsrBits) ^ wantedMxcsr;
-  }
-  // Nothing is wrong: there is no state to hold.
-  bool right() const { return wrongControl == 0 && wrongMxcsr == 0; }
-
-  unsigned mxcsr, wrongMxcsr, wrongControl;
+// The control registers as a call finds them
+struct ControlRegisters {
+  unsigned mxcsr;
   unsigned short control;
+  ControlRegisters() {
+    asm volatile("stmxcsr %0" : "=m"(mxcsr));  // first, since it takes longest
+    asm volatile("fnstcw %0" : "=m"(control));
+  }
 };
 
-// Sets those bits while it lives.
 class FpState {
  public:
-  explicit FpState(const ControlRegisters& found) : found_(found) {
-    if (found_.wrongMxcsr != 0) _mm_setcsr(found_.mxcsr ^ found_.wrongMxcsr);
-    if (found_.wrongControl != 0) {
+  // Whether they are as they must be. Nearly all callers have them so, and a call need not hold a state then.
+  static bool given(const ControlRegisters& found, X87 x87, Sse sse) {
+    const Difference wrong = difference(found, x87, sse);
+    return wrong.control == 0 && wrong.mxcsr == 0;
+  }
+
+  FpState(const ControlRegisters& found, X87 x87, Sse sse)
+      : found_(found), wrong_(difference(found, x87, sse)) {
+    if (wrong_.mxcsr != 0) _mm_setcsr(found_.mxcsr ^ wrong_.mxcsr);
+    if (wrong_.control != 0) {
       // The status comes before `next` is stored. The other way round fldcw was seen to take 400 cycles.
       unsigned short status;
       asm volatile("fnstsw %0" : "=m"(status));
-      const unsigned short next = found_.control ^ found_.wrongControl;
+      const unsigned short next = found_.control ^ wrong_.control;
       if ((status & pending) != 0) asm volatile("fnclex");  // which takes as long as some twenty results
       asm volatile("fldcw %0" : : "m"(next));
     }
   }
   ~FpState() {
-    if (found_.wrongControl != 0) asm volatile("fldcw %0" : : "m"(found_.control));
-    if (found_.wrongMxcsr != 0) _mm_setcsr(found_.mxcsr | (_mm_getcsr() & exceptionFlags));
+    if (wrong_.control != 0) asm volatile("fldcw %0" : : "m"(found_.control));
+    if (wrong_.mxcsr != 0) _mm_setcsr(found_.mxcsr | (_mm_getcsr() & exceptionFlags));
   }
   FpState(const FpState&) = delete;
   FpState& operator=(const FpState&) = delete;
@@ -65,5 +52,24 @@ class FpState {
   static constexpr unsigned exceptionFlags = 0x3F;
   static constexpr unsigned pending = 0x80FF;  // all that fnclex clears
 
+  struct Difference {
+    unsigned mxcsr, control;
+  };
+
+  // The bits that a call needs otherwise
+  static Difference difference(const ControlRegisters& found, X87 x87, Sse sse) {
+    constexpr unsigned x87Masked = 0x3F, masked = 0x1F80, flushing = 0x8040;
+    // The bits that matter, and what they must be. For SSE, everything masked is also rounding to nearest.
+    const unsigned control = x87 == X87::masks ? x87Masked : 0xF00 | x87Masked;
+    const unsigned wantedControl = x87Masked | (x87 == X87::precision53   ? 0x200
+                                                : x87 == X87::precision64 ? 0x300
+                                                                          : 0);
+    const unsigned mxcsr = sse == Sse::masks ? masked : 0xFFC0;
+    const bool flush = sse == Sse::byMode && (vectorMathMode() & flushField) == FTZDAZ_ON;
+    const unsigned wantedMxcsr = flush ? masked | flushing : masked;
+    return {(found.mxcsr & mxcsr) ^ wantedMxcsr, (found.control & control) ^ wantedControl};
+  }
+
   const ControlRegisters& found_;
+  const Difference wrong_;
 };

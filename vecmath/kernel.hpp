@@ -79,11 +79,11 @@ class Call {
     if (n <= 0) return;
     const auto unit = [](const auto& v) { return v.increment == 1; };
     const bool contiguous = std::all_of(a, a + A, unit) && std::all_of(r, r + R, unit);
-    const ControlRegisters found(K::x87, K::sse);
-    if (found.right()) [[likely]] {
+    const ControlRegisters found;
+    if (FpState::given(found, K::x87, K::sse)) [[likely]] {
       computeAll(contiguous, n);
     } else {
-      const FpState state(found);
+      const FpState state(found, K::x87, K::sse);
       computeAll(contiguous, n);
     }
   }

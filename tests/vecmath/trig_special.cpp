@@ -47,6 +47,11 @@ void check(const std::string& name, const std::vector<void (*)(int, const T*, T*
     T still;
     function(1, &x[4], &still);
     EXPECT_TRUE(std::fetestexcept(FE_INVALID)) << name << " of a NaN";
+    std::feclearexcept(FE_ALL_EXCEPT);
+    const T smallAndLarge[] = {1, std::numeric_limits<T>::max() / 0x1p30f};
+    T both[2];
+    function(2, smallAndLarge, both);
+    EXPECT_FALSE(std::fetestexcept(FE_INVALID | FE_OVERFLOW)) << name << " of a large number";
     for (const int i : {0, 2, 3, 5, 6, 8}) {
       T alone;
       function(1, &x[i], &alone);

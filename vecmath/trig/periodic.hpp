@@ -109,7 +109,9 @@ struct TwoPaths : Periodic {
     return [&]<int... j>(std::integer_sequence<int, j...>) {
       if ((signs(within(x[j])) & ...) == everyLane) return std::array<Result, n>{K::quick(x[j])...};
       std::array<Result, n> y{K::large(x[j])...};
-      if ((signs(within(x[j])) | ...) != 0) ((y[j] = select(within(x[j]), K::quick(x[j]), y[j])), ...);
+      // The quick path would overflow on the others.
+      const auto quick = [](V x) { return K::quick(masked(within(x), x)); };
+      if ((signs(within(x[j])) | ...) != 0) ((y[j] = select(within(x[j]), quick(x[j]), y[j])), ...);
       return y;
     }
     (std::make_integer_sequence<int, n>{});
