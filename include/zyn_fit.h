@@ -73,7 +73,8 @@ enum DFStorageHint {
 };
 
 /* The condition at the two ends: the sum of a value for the left and one for the right, or one of the
-   others. bc holds the left and then the right derivative. */
+   others. bc holds the left and then the right derivative. Cubic splines need one, but for Akima's; linear
+   splines need none, quadratic ones of type 0 the last. */
 enum DFBoundaryCond {
   DFBoundaryNotAKnot = 1,
   DFBoundaryFreeEnd = 2,
@@ -118,9 +119,10 @@ int32_t zyn_df_kernel_sNewTask1D(DFTask** task, int64_t nx, const float* x, int6
                                  const float* y, int64_t y_hint, uint32_t int_width);
 int32_t zyn_df_kernel_DeleteTask(DFTask** task);
 
-/* The whole description of the spline at once. order is the number of coefficients of a piece; type is 1
-   for quadratic splines that change at knots between the breakpoints, otherwise 0. Without coeffs the
-   storage given before stays. */
+/* The whole description of the spline at once. order is the number of coefficients of a piece: 2 for linear
+   splines, 3 for quadratic and 4 for cubic ones. With another one the spline is built all the same, but read
+   wrongly later. type is 1 for quadratic splines that change at knots between the breakpoints, otherwise 0.
+   Without coeffs the storage given before stays. */
 int32_t zyn_df_kernel_dEditPPSpline1D(DFTask* task, int64_t order, int64_t type, int64_t bc_type,
                                       const double* bc, int64_t ic_type, const double* ic, double* coeffs,
                                       int64_t coeff_hint);
@@ -156,7 +158,7 @@ DFConstruct zyn_df_kernel_dDFNaturalCubicSpline1D, zyn_df_kernel_sDFNaturalCubic
 DFConstruct zyn_df_kernel_dDFDefaultCubicSpline1D, zyn_df_kernel_sDFDefaultCubicSpline1D;
 
 /* Cubics through slopes: given as internal conditions (Hermite) or estimated from the neighbours; the
-   Hyman spline keeps monotone data monotone. */
+   Hyman spline keeps monotone data monotone, with free ends also in the first and the last cell. */
 DFConstruct zyn_df_kernel_dDFHermiteCubicSpline1D, zyn_df_kernel_sDFHermiteCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFBesselCubicSpline1D, zyn_df_kernel_sDFBesselCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFAkimaCubicSpline1D, zyn_df_kernel_sDFAkimaCubicSpline1D;

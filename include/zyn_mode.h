@@ -1,5 +1,7 @@
-/* How vector functions treat errors and tiny numbers, and which accuracy a caller wants that chooses among
-   the tables by zyn_arq_kernel_GetTTableIndex. All of it belongs to the calling thread. */
+/* How vector functions treat errors and tiny numbers. All of it belongs to the calling thread.
+
+   The accuracy in a mode changes no function: _arqdLn stays in high accuracy, _arqdLn_26 is the fast one. It
+   is there for callers that choose among the tables, by zyn_arq_kernel_GetTTableIndex. */
 #pragma once
 
 #ifdef __cplusplus
@@ -33,12 +35,13 @@ enum {
 };
 
 /* What an error callback is told, and may change. It answers 0 to let the results in the context
-   become the element's results, anything else to end the report there. */
+   become the element's results, anything else to end the report there. Where a vector is computed in place,
+   the result has already taken the place of the argument. */
 typedef struct VectorMathErrorContext {
   int status; /* 1 argument outside the domain, 2 singularity, 3 overflow, 4 underflow */
-  int index;
+  int index;  /* the element's number in the call */
   double argument1, argument2, result1, result2;
-  char name[64];
+  char name[64]; /* such as vdLn for the functions _arqdLn */
   int nameLength, reserved;
   double argument1Imaginary, argument2Imaginary, result1Imaginary, result2Imaginary;
 } VectorMathErrorContext;

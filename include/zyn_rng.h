@@ -106,7 +106,8 @@ enum QrngParamsKind {
 
 typedef struct BrngProperties BrngProperties;
 
-/* A new stream, seeded with n words. When only the seeding fails, *stream must still be deleted. */
+/* A new stream, seeded with n words. When only the seeding fails, *stream must still be deleted. An invalid
+   id leaves *stream as it was: let it begin as null, which __eboDeleteStream refuses without harm. */
 int32_t __eboNewStreamEx(StreamHeader** stream, int32_t id, int32_t n, const uint32_t* seeds);
 /* One without a state, for an id that __eboGetBrngBaseOffset has looked up. */
 int32_t __eboAllocateStream(StreamHeader** stream, const BrngProperties* registry, int32_t id, int32_t family,
@@ -150,7 +151,7 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 /* As a method: no number outside [a, b], not even by rounding. */
 #define RNG_ACCURATE_BIT 0x40000000
 
-/* Numbers of [a, b). */
+/* Numbers of [a, b). Nobody checks that a is below b; for an n of 0 or less nothing happens. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
 int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float b);
 

@@ -180,12 +180,14 @@ enum SSStatus {
                                           const void* parametrizedStorage);
 SS_TASK(d, double)
 SS_TASK(s, float)
+#undef SS_TASK
 int32_t __eboiSSEditTask(SSTask* task, int64_t id, const void* integers);
 int32_t __eboSSDeleteTask(SSTask** task);
 
 /* ---- Estimates ---- */
 
-/* What a compute entry is asked for. Bits that an entry does not know are ignored. */
+/* What a compute entry is asked for: Basic, where nothing else is said. Bits that an entry does not know are
+   ignored. */
 __extension__ enum SSEstimateMask { /* wider than an int */
   SSEstimateMean = 1 << 0,
   SSEstimateRawMoment2 = 1 << 1,
@@ -197,12 +199,12 @@ __extension__ enum SSEstimateMask { /* wider than an int */
   SSEstimateKurtosis = 1 << 7,
   SSEstimateSkewness = 1 << 8,
   SSEstimateVariation = 1 << 9,
-  SSEstimateMinimum = 1 << 10,
-  SSEstimateMaximum = 1 << 11,
+  SSEstimateMinimum = 1 << 10, /* Minmax */
+  SSEstimateMaximum = 1 << 11, /* Minmax */
   SSEstimateCovariance = 1 << 12,
   SSEstimateCorrelation = 1 << 13,
-  SSEstimateQuantiles = 1 << 16,
-  SSEstimateOrderStatistics = 1 << 17,
+  SSEstimateQuantiles = 1 << 16,       /* Quantiles */
+  SSEstimateOrderStatistics = 1 << 17, /* Quantiles */
   SSEstimateRawSum1 = 1 << 25,
   SSEstimateRawSum2 = 1 << 26,
   SSEstimateRawSum3 = 1 << 27,
@@ -211,22 +213,22 @@ __extension__ enum SSEstimateMask { /* wider than an int */
   SSEstimateCentralSum3 = 1 << 30,
   SSEstimateCentralSum4 = 1ll << 31,
   SSEstimateCrossProduct = 1ll << 32,
-  SSEstimateMedianAbsoluteDeviation = 1ll << 33,
-  SSEstimateMeanAbsoluteDeviation = 1ll << 34
+  SSEstimateMedianAbsoluteDeviation = 1ll << 33, /* MAD */
+  SSEstimateMeanAbsoluteDeviation = 1ll << 34    /* MAD */
 };
 
 enum SSMethodMask {
-  SSMethodRawMoments = 0x1, /* the fastest; also the plain method of every entry but Basic */
+  SSMethodRawMoments = 0x1, /* the fastest; also the method of Quantiles, WMedian, MAD and Minmax */
   SSMethodOnePass = 0x2,    /* exact also when the spread is small against the mean */
-  SSMethodStreamQuantiles = 0x40,
+  SSMethodStreamQuantiles = 0x40, /* takes the observations in and gives the quantiles */
   SSMethodStreamAbsorb = 0x80, /* takes the observations in and leaves the quantiles for later */
   SSMethodGivenMean = 0x100,   /* the means are the caller's */
   SSMethodFromSums = 0x200,    /* no observations: the estimates follow from the task's sums */
   SSMethodSort = 0x100000
 };
 
-/* A compute entry. Without threading services it works on the calling thread. It writes nothing unless all
-   that it needs is there. */
+/* A compute entry, d for tasks of doubles and s for tasks of floats, which it takes on trust. Without
+   threading services it works on the calling thread. It writes nothing unless all that it needs is there. */
 typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, const zyn_threading* threading);
 
 /* Moments, sums and matrices. An estimate needs some others, which the task must have arrays for and which

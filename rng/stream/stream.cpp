@@ -28,6 +28,7 @@ std::int32_t __eboNewStreamEx(StreamHeader** stream, std::int32_t id, std::int32
 }
 
 std::int32_t __eboDeleteStream(StreamHeader** stream) {
+  if (!stream || !*stream) return RngStatusNull;
   __eboDeleteChunks(*stream);
   core::zyn_serv_deallocate(*stream);
   *stream = nullptr;

@@ -30,7 +30,7 @@ TEST(Registry, KnowsItsIds) {
     StreamHeader* stream = nullptr;
     EXPECT_EQ(__eboNewStreamEx(&stream, id, 0, nullptr), isValid ? 0 : RngStatusBadGenerator) << id;
     EXPECT_EQ(stream != nullptr, isValid);
-    if (stream) __eboDeleteStream(&stream);
+    EXPECT_EQ(__eboDeleteStream(&stream), isValid ? 0 : RngStatusNull);
     EXPECT_EQ(stream, nullptr);
   }
 }
