@@ -69,7 +69,11 @@ typedef struct StreamHeader {
   StreamChunk* chunks;
 } StreamHeader;
 
-/* Generators by id. Ids below 0x100000 are an older numbering of the first seven.
+/* Generators by id. Ids below 0x100000 are an older numbering of the first seven. Each member of a family is
+   a generator of its own.
+
+   All but R250, MT2203 and Hardware can skip ahead, MRG32K3A, ARS5 and Philox also by more than 2^64 numbers.
+   MCG31M1, MCG59 and WichmannHill can leapfrog.
 
    Sobol and Niederreiter are quasi-random: their numbers are the components of points that fill the unit
    cube evenly. Their seed is the number of dimensions, up to 40 and 318; further words bring the caller's own

@@ -40,11 +40,11 @@ enum SSParamId {
   SSParamRawMoment2 = 8,          /* [-4007] */
   SSParamRawMoment3 = 9,          /* [-4008] */
   SSParamRawMoment4 = 10,         /* [-4009] */
-  SSParamCentralMoment2 = 11,     /* the variance [-4010] */
+  SSParamCentralMoment2 = 11,     /* the variance, over n - 1 [-4010] */
   SSParamCentralMoment3 = 12,     /* [-4011] */
   SSParamCentralMoment4 = 13,     /* [-4012] */
-  SSParamKurtosis = 14,           /* [-4013] */
-  SSParamSkewness = 15,           /* [-4014] */
+  SSParamKurtosis = 14,           /* fourth central moment by variance^2, less 3 [-4013] */
+  SSParamSkewness = 15,           /* third central moment by variance^1.5 [-4014] */
   SSParamMinimum = 16,            /* [-4015] */
   SSParamMaximum = 17,            /* [-4016] */
   SSParamVariation = 18,          /* standard deviation by mean [-4017] */
@@ -242,7 +242,8 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the
-   selected variables only; all others at the variable's own index. */
+   selected variables only; all others at the variable's own index. Quantiles and Sort rank NaNs above
+   infinity, or below -infinity when their sign bit is set, as it is in the result of 0.0 / 0.0. */
 
 /* Quantiles, and the sorted observations that they lie between: order 0.5 of 1, 2, 3, 4 is 2.5. */
 SSCompute _ebodSSQuantiles, _ebosSSQuantiles;
@@ -252,7 +253,8 @@ SSCompute _ebodSSWMedian, _ebosSSWMedian;
 SSCompute _ebodSSSort, _ebosSSSort;
 /* Median and mean absolute deviation. */
 SSCompute _ebodSSMAD, _ebosSSMAD;
-/* Continues from what the arrays hold: set them to the first observations, or to infinities. */
+/* Continues from what the arrays hold: set them to the first observations, or to infinities where these may be
+   NaNs, which don't count later. */
 SSCompute _ebodSSMinmax, _ebosSSMinmax;
 
 /* Quantiles of any number of observations that come in blocks and are not kept. The one parameter is the
@@ -290,7 +292,8 @@ int32_t __ebosInvCov(int64_t p, float* covariance);
 /* The element of rank k, counted from 0; the array is reordered. */
 double __ebodQSortSelect(int64_t n, double* a, int64_t k);
 float __ebosQSortSelect(int64_t n, float* a, int64_t k);
-/* Ascending, in place. The second form sorts a[0], a[stride], a[2 * stride] and so on. */
+/* Ascending, in place, unless there are NaNs. The second form sorts a[0], a[stride], a[2 * stride] and so
+   on. */
 int32_t __ebodQSort(int64_t n, double* a);
 int32_t __ebosQSort(int64_t n, float* a);
 int32_t __ebodQSortStep(int64_t n, double* a, int64_t stride);
