@@ -253,8 +253,8 @@ SSCompute _ebodSSWMedian, _ebosSSWMedian;
 SSCompute _ebodSSSort, _ebosSSSort;
 /* Median and mean absolute deviation. */
 SSCompute _ebodSSMAD, _ebosSSMAD;
-/* Continues from what the arrays hold: set them to the first observations, or to infinities where these may be
-   NaNs, which don't count later. */
+/* Continues from what the arrays hold: set them to the first observations, or to infinities where these may
+   be NaNs, which don't count later. */
 SSCompute _ebodSSMinmax, _ebosSSMinmax;
 
 /* Quantiles of any number of observations that come in blocks and are not kept. The one parameter is the

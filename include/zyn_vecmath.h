@@ -101,22 +101,22 @@ typedef struct zyn_complex16 {
 /* Arithmetic, rounding and roots */
 ZYN_REAL(Abs)
 ZYN_REAL(Sqr)
-ZYN_REAL(Inv)
+ZYN_REAL(Inv) /* 1 / a */
 ZYN_REAL(Ceil)
 ZYN_REAL(Floor)
 ZYN_REAL(Trunc)
 ZYN_REAL(Round)
 ZYN_REAL(Rint)
 ZYN_REAL(NearbyInt)
-ZYN_REAL(Frac)
+ZYN_REAL(Frac) /* a - Trunc(a) */
 ZYN_REAL_TWO_RESULTS(Modf)
 ZYN_REAL(Logb)
 ZYN_REAL(Sqrt)
 ZYN_REAL(InvSqrt)
 ZYN_REAL(Cbrt)
 ZYN_REAL(InvCbrt)
-ZYN_REAL(Pow2o3)
-ZYN_REAL(Pow3o2)
+ZYN_REAL(Pow2o3) /* a^(2/3) */
+ZYN_REAL(Pow3o2) /* a^(3/2) */
 
 /* Exponentials, logarithms and powers */
 ZYN_REAL(Exp)
@@ -128,7 +128,8 @@ ZYN_REAL(Log10)
 ZYN_REAL(Log2)
 ZYN_REAL(Log1p)
 ZYN_REAL_TWO_ARGUMENTS(Pow)
-ZYN_REAL_TWO_ARGUMENTS(Powr)
+ZYN_REAL_TWO_ARGUMENTS(Powr) /* a^b for a >= 0 */
+/* One exponent for all elements */
 ZYN_POWX(s, float)
 ZYN_POWX(d, double)
 
@@ -144,14 +145,14 @@ ZYN_REAL_TWO_ARGUMENTS(Sub)
 ZYN_REAL_TWO_ARGUMENTS(Mul)
 ZYN_REAL_TWO_ARGUMENTS(Div)
 ZYN_REAL_TWO_ARGUMENTS(Atan2)
-ZYN_REAL_TWO_ARGUMENTS(Atan2pi)
+ZYN_REAL_TWO_ARGUMENTS(Atan2pi) /* Atan2 by pi */
 ZYN_REAL_TWO_ARGUMENTS(Hypot)
 ZYN_REAL_TWO_ARGUMENTS(CopySign)
 ZYN_REAL_TWO_ARGUMENTS(NextAfter)
 ZYN_REAL_TWO_ARGUMENTS(Fdim)
 ZYN_REAL_TWO_ARGUMENTS(Fmax)
 ZYN_REAL_TWO_ARGUMENTS(Fmin)
-ZYN_REAL_TWO_ARGUMENTS(MaxMag)
+ZYN_REAL_TWO_ARGUMENTS(MaxMag) /* the one of larger magnitude */
 ZYN_REAL_TWO_ARGUMENTS(MinMag)
 ZYN_REAL_TWO_ARGUMENTS(Remainder)
 ZYN_REAL_TWO_ARGUMENTS(Fmod)
