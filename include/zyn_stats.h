@@ -218,12 +218,14 @@ __extension__ enum SSEstimateMask { /* wider than an int */
 };
 
 enum SSMethodMask {
-  SSMethodRawMoments = 0x1, /* the fastest; also the method of Quantiles, WMedian, MAD and Minmax */
-  SSMethodOnePass = 0x2,    /* exact also when the spread is small against the mean */
+  /* The fastest, for means near 0: for each power of ten by which a mean exceeds the spread, the variance loses
+     two digits, with SSMethodOnePass one. Also the method of Quantiles, WMedian, MAD and Minmax. */
+  SSMethodRawMoments = 0x1,
+  SSMethodOnePass = 0x2,
   SSMethodStreamQuantiles = 0x40, /* takes the observations in and gives the quantiles */
-  SSMethodStreamAbsorb = 0x80, /* takes the observations in and leaves the quantiles for later */
-  SSMethodGivenMean = 0x100,   /* the means are the caller's */
-  SSMethodFromSums = 0x200,    /* no observations: the estimates follow from the task's sums */
+  SSMethodStreamAbsorb = 0x80,    /* takes the observations in and leaves the quantiles for later */
+  SSMethodGivenMean = 0x100,      /* the means are the caller's */
+  SSMethodFromSums = 0x200,       /* no observations: the estimates follow from the task's sums */
   SSMethodSort = 0x100000
 };
 
