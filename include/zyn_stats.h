@@ -218,8 +218,8 @@ __extension__ enum SSEstimateMask { /* wider than an int */
 };
 
 enum SSMethodMask {
-  /* The fastest, for means near 0: for each power of ten by which a mean exceeds the spread, the variance loses
-     two digits, with SSMethodOnePass one. Also the method of Quantiles, WMedian, MAD and Minmax. */
+  /* The fastest, for means near 0: for each power of ten by which a mean exceeds the spread, the variance
+     loses two digits, with SSMethodOnePass one. Also the method of Quantiles, WMedian, MAD and Minmax. */
   SSMethodRawMoments = 0x1,
   SSMethodOnePass = 0x2,
   SSMethodStreamQuantiles = 0x40, /* takes the observations in and gives the quantiles */
