@@ -1,6 +1,6 @@
 /* The threading services that a caller lends to the statistics and data-fitting entries, which start
    no threads themselves. A null table, or one that answers less than 1 thread, means: run on the
-   calling thread. Nobody reads what the first four services return. */
+   calling thread. */
 #pragma once
 #include <stdint.h>
 
