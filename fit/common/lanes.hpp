@@ -23,6 +23,21 @@ V load(const T* p) {
 inline void gather(auto element, float& v) { v = element(0); }
 inline void gather(auto element, double& v) { v = element(0); }
 
+// Column k holds row(lane)[k] for each lane: half as many loads as by gather.
+inline void gatherRows(auto row, float (&column)[4]) { std::memcpy(column, row(0), sizeof column); }
+inline void gatherRows(auto row, double (&column)[4]) { std::memcpy(column, row(0), sizeof column); }
+inline void gatherRows(auto row, F32 (&column)[4]) {
+  for (int lane = 0; lane < 4; ++lane) load(row(lane), column[lane]);
+  _MM_TRANSPOSE4_PS(column[0], column[1], column[2], column[3]);
+}
+inline void gatherRows(auto row, F64 (&column)[4]) {
+  for (int k = 0; k < 4; k += 2) {
+    const F64 a = load<F64>(row(0) + k), b = load<F64>(row(1) + k);
+    column[k] = __builtin_shuffle(a, b, I64{0, 2});
+    column[k + 1] = __builtin_shuffle(a, b, I64{1, 3});
+  }
+}
+
 // place(lane) = v[lane] for each lane
 template <class V>
 void scatter(V v, auto place) {
@@ -61,9 +76,36 @@ inline double withSign(double x, double s) { return std::copysign(x, s); }
 inline F32 withSign(F32 x, F32 s) { return (F32)((I32)x | ((I32)s & ~0x7FFFFFFF)); }
 inline F64 withSign(F64 x, F64 s) { return (F64)((I64)x | ((I64)s & ~0x7FFFFFFFFFFFFFFF)); }
 
+// Where one is a NaN, the second, as vectors have it.
+inline float min(float a, float b) { return a < b ? a : b; }
+inline double min(double a, double b) { return a < b ? a : b; }
+inline float max(float a, float b) { return a > b ? a : b; }
+inline double max(double a, double b) { return a > b ? a : b; }
+
+template <class V>
+V truncated(V x) {
+  if constexpr (lanes<V> == 1)
+    return std::trunc(x);
+  else
+    return rounded<_MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC>(x);
+}
+
 template <class V, class T>
 void put(T* p, V v) {
   std::memcpy(p, &v, sizeof v);
+}
+
+// Integral numbers from 0 to 2^30 as integers.
+inline void putIntegers(std::int64_t* p, float v) { *p = static_cast<std::int64_t>(v); }
+inline void putIntegers(std::int64_t* p, double v) { *p = static_cast<std::int64_t>(v); }
+inline void putIntegers(std::int64_t* p, F32 v) {
+  const I32 integers = __builtin_convertvector(v, I32);
+  put(p, __builtin_shuffle(integers, I32{}, I32{0, 4, 1, 4}));
+  put(p + 2, __builtin_shuffle(integers, I32{}, I32{2, 4, 3, 4}));
+}
+inline void putIntegers(std::int64_t* p, F64 v) {
+  const F64 magic = broadcast(0x1p52);  // the sum ends in the bits of the integer
+  put(p, (I64)(v + magic) - (I64)magic);
 }
 
 // Calls step(V{}, i) for all i from begin to end: for several at a time as long as there are as many, then

@@ -56,6 +56,8 @@ class Interpolation {
     if (search_.method == Method::peak && small_ && sizeof(T) == sizeof(double))
       search_.parameter = std::min(search_.parameter, static_cast<T>(request.task.nx - 1));
     search_.useOrder(sites_.ascending());
+    counted_ =
+        search_.method == Method::uniform && !request.returnsCells() && spline_.counts(search_.parameter);
   }
 
   std::int32_t run() const {
@@ -90,6 +92,12 @@ class Interpolation {
   std::int32_t plainBlock(std::int64_t begin, std::int64_t n, std::int64_t& bound) const {
     T room[blockLength];
     const T* const t = sites_.at(begin, n, room);
+    if (counted_) {
+      Located<T> at;
+      spline_.locateByCount(t, n, search_.parameter, at);
+      evaluate(begin, at, n);
+      return DFStatusOk;
+    }
     std::int64_t cells[blockLength];
     std::int32_t status = findBlock(t, n, bound, cells, [&](std::int64_t i) { return begin + i; });
     if (status < 0) return status;
@@ -103,9 +111,13 @@ class Interpolation {
       if (inPlace_) std::fill_n(request_.results + begin * outputs_, n * outputs_, T(0));
       return status;
     }
+    evaluate(begin, at, n);
+    return DFStatusOk;
+  }
+
+  void evaluate(std::int64_t begin, const Located<T>& at, std::int64_t n) const {
     for (std::int64_t j = 0; j < functions_; ++j)
       spline_.evaluate(j, at, n, request_.results + j * strides_.function + begin * strides_.site, strides_);
-    return DFStatusOk;
   }
 
   // The results of a block stay apart until all of it has succeeded, unless their place is that of the
@@ -197,7 +209,7 @@ class Interpolation {
   const Request<T>& request_;
   Strides strides_;
   std::int64_t functions_, outputs_;
-  bool grouped_, small_, inPlace_;
+  bool grouped_, small_, inPlace_, counted_;
   Spline<T> spline_;
   Sites<T> sites_;
   Search<T> search_;

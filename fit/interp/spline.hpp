@@ -85,11 +85,29 @@ class Spline {
       at.piece[i] = std::min(std::max<std::int64_t>(cells[i], 1), nx - 1) - 1;
     if (knots_)
       for (std::int64_t i = 0; i < n; ++i) at.piece[i] += t[i] >= (*knots_)[at.piece[i] + 1];
+    const Partition<T> partition = partition_;  // a copy, which no store below can change
     abreast<T>(0, n, [&]<class V>(V base, std::int64_t i) {
-      gather([&](int lane) { return partition_[at.piece[i + lane]]; }, base);
+      gather([&](int lane) { return partition[at.piece[i + lane]]; }, base);
       put(at.offset + i, load<V>(t + i) - base);
     });
     return DFStatusOk;
+  }
+
+  // Whether locateByCount finds the same pieces: floats can number them, and the last one gets the right end.
+  bool counts(T scale) const {
+    const T length = partition_.last - partition_.first;
+    return partition_.uniform && kind_ != Kind::knots && !readsValues(kind_) && partition_.nx <= 1 << 24 &&
+           length > 0 && length * scale >= static_cast<T>(partition_.nx - 2);
+  }
+  // The same as locate on a uniform partition of `scale` cells per unit length, without their search.
+  [[gnu::noinline]] void locateByCount(const T* t, std::int64_t n, T scale, Located<T>& at) const {
+    const T first = partition_.first, step = partition_.step, lastPiece = static_cast<T>(partition_.nx - 2);
+    abreast<T>(0, n, [&]<class V>(V zero, std::int64_t i) {
+      const V site = load<V>(t + i);
+      const V piece = truncated(min(max((site - first) * scale, zero), zero + lastPiece));
+      put(at.offset + i, site - (piece * step + first));
+      putIntegers(at.piece + i, piece);
+    });
   }
 
   // Sites that were grouped as right of the partition take its last piece, wherever they are, and on a
@@ -153,9 +171,14 @@ class Spline {
                             Strides strides) {
     abreast<T>(0, n, [&]<class V>(V, std::int64_t i) {
       const V d = load<V>(at.offset + i);
+      const auto row = [&](int lane) { return c + at.piece[i + lane] * terms; };
+      constexpr bool cubic = std::is_same_v<decltype(terms), std::integral_constant<int, 4>>;
+      V whole[4];
+      if constexpr (cubic) gatherRows(row, whole);
       const auto coefficient = [&](std::int64_t power) {
+        if constexpr (cubic) return whole[power];
         V v;
-        gather([&](int lane) { return c[at.piece[i + lane] * terms + power]; }, v);
+        gather([&](int lane) { return row(lane)[power]; }, v);
         return v;
       };
       V sums[count];  // all before the first store, after which the compiler would load c again

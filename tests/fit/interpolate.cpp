@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 
 #include "tests/support/exact_spline.hpp"
 #include "tests/support/threading.hpp"
@@ -539,6 +540,35 @@ TYPED_TEST(FitInterpolate, EveryHint) {
       ASSERT_EQ(call(spline.task), 0);
       for (int i = 0; i < n; ++i) ASSERT_EQ(results[i], spline(0, call.t[i], 0)) << "at " << call.t[i];
     }
+}
+
+// Where nobody wants the cells of a uniform partition, nobody searches them.
+TYPED_TEST(FitInterpolate, UniformPartitionWithAndWithoutCells) {
+  using T = TypeParam;
+  using Limits = std::numeric_limits<T>;
+  const T huge = Limits::max(), tiny = Limits::denorm_min(), endless = Limits::infinity();
+  const T partitions[][2] = {{T(0.1), T(7.3)}, {1e6, 1e6 + 1}, {5, -2}, {-huge, huge}, {0, 13 * tiny}};
+  ExactSpline<T> spline(exactKinds[2], true, 1);
+  for (const auto& [first, last] : partitions) {
+    spline.ends[0] = first, spline.ends[1] = last;
+    std::vector<T> t = {Limits::quiet_NaN(),        endless, -endless, huge, -huge, last,
+                        std::nextafter(last, first)};
+    for (int k = -1; k <= 9; ++k) {
+      const T breakpoint = first + T(k) * ((last - first) / 8);
+      t.insert(t.end(),
+               {breakpoint, std::nextafter(breakpoint, endless), std::nextafter(breakpoint, -endless)});
+    }
+    std::vector<T> results(2 * t.size()), expected(2 * t.size());
+    std::vector<std::int32_t> cells(t.size());
+    Call<T> call = {.t = t, .orders = {1, 1}, .results = results.data(), .cells = cells.data()};
+    ASSERT_EQ(call(spline.task), 0);
+    call.type = DFInterpReturnCells, call.results = expected.data();
+    ASSERT_EQ(call(spline.task), 0);
+    for (std::size_t i = 0; i < results.size(); ++i)
+      EXPECT_TRUE(results[i] == expected[i] || (std::isnan(results[i]) && std::isnan(expected[i])))
+          << results[i] << ", not " << expected[i] << " at " << t[i / 2] << " from " << first << " to "
+          << last;
+  }
 }
 
 TYPED_TEST(FitInterpolate, EvenlySpacedSites) {
