@@ -15,19 +15,19 @@ void expectAccuracy(Function2<T> function, Real (*exact)(const Real&, const Real
     EXPECT_TRUE(within(bound, worstError(function, y, x, exact, errorOf)));
 }
 TEST(Atan2, Accuracy) {
-  expectAccuracy<float>(_arqsAtan2, angle, 0.95);
-  expectAccuracy<float>(_arqsAtan2_21, angle, 3.9);
+  expectAccuracy<float>(_arqsAtan2, angle, 0.88);
+  expectAccuracy<float>(_arqsAtan2_21, angle, 3.5);
   expectAccuracy<float>(_arqsAtan2_11, angle, 0x1p-12, relativeError<float>);
   expectAccuracy<double>(_arqdAtan2, angle, 0.83);
-  expectAccuracy<double>(_arqdAtan2_50, angle, 3.4);
+  expectAccuracy<double>(_arqdAtan2_50, angle, 3.1);
   expectAccuracy<double>(_arqdAtan2_26, angle, 0x1p-28, relativeError<double>);
 }
 TEST(Atan2pi, Accuracy) {
   expectAccuracy<float>(_arqsAtan2pi, halfTurns, 0.9);
-  expectAccuracy<float>(_arqsAtan2pi_21, halfTurns, 3.4);
+  expectAccuracy<float>(_arqsAtan2pi_21, halfTurns, 3);
   expectAccuracy<float>(_arqsAtan2pi_11, halfTurns, 0x1p-12, relativeError<float>);
   expectAccuracy<double>(_arqdAtan2pi, halfTurns, 0.83);
-  expectAccuracy<double>(_arqdAtan2pi_50, halfTurns, 4.2);
+  expectAccuracy<double>(_arqdAtan2pi_50, halfTurns, 3.8);
   expectAccuracy<double>(_arqdAtan2pi_26, halfTurns, 0x1p-28, relativeError<double>);
 }
 

@@ -44,7 +44,7 @@ TEST(Accuracy, OtherRoots) {
            {"InvCbrt", ENTRIES_d(InvCbrt), inverseCubeRoot, 0x1p-1022, largestDouble, 3.8, 0.6, 50},
            {"InvCbrt of subnormals", ENTRIES_d(InvCbrt), inverseCubeRoot, 5e-324, 2e-308, 1.1, 1.1, 51.9},
            {"Pow2o3", ENTRIES_d(Pow2o3), powerOf2Thirds, -largestDouble, largestDouble, 1.8, 0.58, 28.9},
-           {"Pow3o2", ENTRIES_d(Pow3o2), powerOf3Halves, 1e-205, 3.1e205, 2.8, 0.63, 34.2},
+           {"Pow3o2", ENTRIES_d(Pow3o2), powerOf3Halves, 1e-205, 3.1e205, 2.6, 0.63, 34.2},
        })
     check(s);
 }

@@ -103,10 +103,10 @@ TEST(TrigAccuracy, Double) {
   using enum Measure;
   for (const DoubleCase& c : {
            DoubleCase{"Sin HA", _arqdSin, sin, units, 65536, 0.55, 0.55},
-           {"Sin LA", _arqdSin_50, sin, units, 0x1p24, 4.0, 0.55},
+           {"Sin LA", _arqdSin_50, sin, units, 0x1p24, 3.7, 0.55},
            {"Sin EP", _arqdSin_26, sin, distance, 0x1p24, 1e-8, 3e-16},
            {"Cos HA", _arqdCos, cos, units, 65536, 0.55, 0.55},
-           {"Cos LA", _arqdCos_50, cos, units, 0x1.000003243f6a9p23, 4.0, 0.55},
+           {"Cos LA", _arqdCos_50, cos, units, 0x1.000003243f6a9p23, 3.7, 0.55},
            {"Cos EP", _arqdCos_26, cos, distance, 0x1.000003243f6a9p23, 1e-8, 3e-16},
            {"Tan HA", _arqdTan, tan, units, 65536, 0.55, 0.55},
            {"Tan LA", _arqdTan_50, tan, units, 128000, 3.6, 3.4},
