@@ -21,14 +21,14 @@ constexpr int blocksAtOnce = 32;
 
 template <class Cipher>
 struct CounterGenerator {
-  std::uint32_t key[Cipher::keyWords + 4];  // and behind it the counter of the block after `buffer`
-  std::uint32_t remaining;                  // words at the end of `buffer` that are not handed out yet
+  std::uint32_t keyAndCounter[Cipher::keyWords + 4];  // the counter is that of the block after `buffer`
+  std::uint32_t remaining;                            // words at the end of `buffer`, still to be handed out
   Block buffer;
   std::uint32_t unused;
 
   void seed(Words seeds) {
     *this = {};
-    std::copy_n(seeds.begin(), std::min(seeds.size(), std::size(key)), key);
+    std::copy_n(seeds.begin(), std::min(seeds.size(), std::size(keyAndCounter)), keyAndCounter);
   }
   bool isSound() const { return remaining <= 4; }
 
@@ -78,14 +78,14 @@ struct CounterGenerator {
  private:
   Counter counter() const {
     Counter c;
-    std::memcpy(&c, key + Cipher::keyWords, sizeof c);
+    std::memcpy(&c, keyAndCounter + Cipher::keyWords, sizeof c);
     return c;
   }
   void encrypt(Counter from, std::uint32_t* r, std::int64_t count) const {
     if (static_cast<std::uint32_t>(from) + std::uint64_t(count) <= UINT32_MAX)
-      return Cipher::blocks(key, from, r, static_cast<int>(count));
+      return Cipher::blocks(keyAndCounter, from, r, static_cast<int>(count));
     for (std::int64_t i = 0; i < count; ++i) {
-      const Block block = Cipher::block(key, from + i);
+      const Block block = Cipher::block(keyAndCounter, from + i);
       std::copy_n(block.words, 4, r + 4 * i);
     }
   }
@@ -95,8 +95,8 @@ struct CounterGenerator {
       words = 4;
     }
     const Counter last = counter() + blocks, next = last + 1;
-    buffer = Cipher::block(key, last);
-    std::memcpy(key + Cipher::keyWords, &next, sizeof next);
+    buffer = Cipher::block(keyAndCounter, last);
+    std::memcpy(keyAndCounter + Cipher::keyWords, &next, sizeof next);
     remaining = 4 - words;
   }
 };
