@@ -100,6 +100,7 @@ class Spline {
            length > 0 && length * scale >= static_cast<T>(partition_.nx - 2);
   }
   // The same as locate on a uniform partition of `scale` cells per unit length, without their search.
+  // (When it is inlined, g++ 12 wrongly warns that `at` may be uninitialized.)
   [[gnu::noinline]] void locateByCount(const T* t, std::int64_t n, T scale, Located<T>& at) const {
     const T first = partition_.first, step = partition_.step, lastPiece = static_cast<T>(partition_.nx - 2);
     abreast<T>(0, n, [&]<class V>(V zero, std::int64_t i) {
