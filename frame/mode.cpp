@@ -5,6 +5,8 @@
 #include "frame/environment.hpp"
 #include "frame/thread_state.hpp"
 
+constinit thread_local VectorMathThreadState threadState = {};
+
 #pragma GCC visibility push(default)
 
 unsigned makeMode() {

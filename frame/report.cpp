@@ -75,6 +75,10 @@ void raiseX87(unsigned flag, unsigned mode) {
   } before, raised;
   const unsigned traps = mode >> 24;  // invalid, division by zero, overflow, underflow
   const unsigned unmasked = (traps & 1) | (traps & 0xE) << 1;
+  // Nothing to do where the flag is up already and no exception traps: the environment takes 100 ns to load.
+  unsigned short control, state;
+  asm volatile("fnstcw %0\n\tfnstsw %1" : "=m"(control), "=m"(state));
+  if ((state & flag) == flag && (control & 0x3F) == 0x3F && (unmasked & flag) == 0) return;
   asm volatile("fnstenv %0" : "=m"(before));
   raised = before;
   raised.control &= ~unmasked;

@@ -15,7 +15,8 @@ struct VectorMathThreadState {
 // All zero when a thread begins or the library is loaded. In the threads' static storage, reading costs a
 // single load, and nothing needs to be freed while other threads may still compute: not when a thread ends,
 // not when the library is unloaded or the process exits.
-[[gnu::tls_model("initial-exec")]] inline constinit thread_local VectorMathThreadState threadState = {};
+// (Not inline: the objects for wider vectors keep their inline variables to themselves.)
+[[gnu::tls_model("initial-exec")]] extern constinit thread_local VectorMathThreadState threadState;
 
 unsigned makeMode();
 // Every call of a kernel reads the mode.

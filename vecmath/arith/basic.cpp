@@ -43,7 +43,7 @@ struct Inv : Kernel {
 // The processor's estimate, within 2^-11.4, where neither x nor 1/x is subnormal.
 struct InvEP : Inv<F32> {
   static I32 eval(F32 x, F32& y) {
-    y = (F32)_mm_rcp_ps((__m128)x);
+    y = reciprocalEstimate(x);
     return outside(x, 0x1p-126f, 0x1.ffd002p125f);
   }
 };

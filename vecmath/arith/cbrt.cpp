@@ -18,7 +18,7 @@ struct Cbrt : Kernel {
 template <bool rest, auto... coefficients>
 struct CbrtFloat : Cbrt<float> {
   static I32 eval(F32 x, F32& y) {
-    y = fromTable<rest, coefficients...>(x, thirds<1>(x), cbrtFloat);
+    y = fromTable<cbrtFloat, rest, coefficients...>(x, thirds<1>(x));
     return outside(x, 0x1p-126f, INFINITY);
   }
 };
@@ -29,7 +29,7 @@ using CbrtFloatEP = CbrtFloat<false, 1 / 3.0f>;
 template <bool rest, auto... coefficients>
 struct CbrtDouble : Cbrt<double> {
   static I64 eval(F64 x, F64& y) {
-    y = fromTable<rest, coefficients...>(x, thirds<1>(x), cbrtDouble);
+    y = fromTable<cbrtDouble, rest, coefficients...>(x, thirds<1>(x));
     return outside(x, 0x1p-1022, INFINITY);
   }
 };

@@ -8,16 +8,18 @@
 #include "tables/arith.hpp"
 
 template <class V>
-using Rows = std::conditional_t<Lanes<V>::count == 4, Rows32, Rows64>;
+inline constexpr auto& reciprocalsOf = reciprocalsFloat;
+template <>
+inline constexpr auto& reciprocalsOf<F64> = reciprocalsDouble;
 
 // t is the distance from the middle c times 1/c. Both count in units of the last digit.
-inline F32 offset(F32 x, Rows32 interval, const float* reciprocals = reciprocalsFloat) {
+inline F32 offset(F32 x, F32 reciprocal) {
   const F32 digits = (F32)(((U32)x & 0x3FFFF) | 0x4B000000);  // those after the interval's, and 2^23
-  return (digits - 0x1.04p23f) * lookup(reciprocals, interval);
+  return (digits - 0x1.04p23f) * reciprocal;
 }
-inline F64 offset(F64 x, Rows64 interval, const double* reciprocals = reciprocalsDouble) {
+inline F64 offset(F64 x, F64 reciprocal) {
   const F64 digits = (F64)(((U64)x & 0x7FFFFFFFFFFF) | 0x4330000000000000);
-  return (digits - 0x1.04p52) * lookup(reciprocals, interval);
+  return (digits - 0x1.04p52) * reciprocal;
 }
 
 // Where x stands: the row of the table, 32 r and the number of the interval, and what its value's bits lack.
@@ -44,20 +46,15 @@ auto thirdsExponent(auto q, auto bits) {
 template <int power>
 Place32 thirds(F32 x) {
   const U32 steps = (U32)x >> 18 & 0x1FFF;  // through intervals, and rows are steps modulo 96
-  const U32 q = (U32)_mm_mulhi_epu16((__m128i)steps, (__m128i)(U32{} + 43691)) >> 6;
-  const U32 row = steps - (U32)_mm_mullo_epi16((__m128i)q, (__m128i)(U32{} + 96));
+  const U32 q = highProduct16(steps, U32{} + 43691) >> 6, row = steps - lowProduct16(q, U32{} + 96);
   return {(I32)row, thirdsExponent<power, float>(q, (U32)x)};
 }
-// Doubles are done sooner one by one, in the general registers, which are idle meanwhile.
 template <int power>
 Place64 thirds(F64 x) {
-  std::uint64_t row[2], exponent[2];
-  for (int i = 0; i < 2; ++i) {
-    const std::uint64_t bits = ((U64)x)[i], steps = bits >> 47 & 0xFFFF, q = steps * 43691 >> 22;
-    row[i] = steps - q * 96;
-    exponent[i] = thirdsExponent<power, double>(q, bits);
-  }
-  return {{unsigned(row[0]), unsigned(row[1])}, U64{exponent[0], exponent[1]}};
+  const U64 steps = (U64)x >> 47 & 0xFFFF;
+  const U64 q = (U64)highProduct16((U32)steps, (U32)(U64{} + 43691)) >> 6;
+  const U64 row = steps - (U64)lowProduct16((U32)q, (U32)(U64{} + 96));
+  return {(I64)row, thirdsExponent<power, double>(q, (U64)x)};
 }
 
 // For x^(3/2). The tables have the values around 1.
@@ -72,12 +69,12 @@ inline Place64 halves(F64 x) {
 
 // The table's value times (1 + t)^a; the coefficients are those of ((1 + t)^a - 1) / t. With `rest` the lower
 // part of the value counts.
-template <bool rest, auto... coefficients, class V, class T>
-V fromTable(V x, auto place, const T (*rows)[2]) {
+template <const auto& rows, bool rest, auto... coefficients, class V>
+V fromTable(V x, auto place) {
   const Rows<V> row = place.row;
-  const V t = offset(x, row & 31);
+  const V t = offset(x, lookup<reciprocalsOf<V>>(row & 31));
   V high, low;
-  lookup(rows, row, high, low);
+  lookup<rows>(row, high, low);
   V y = horner(t, coefficients...) * (t * high);
   if constexpr (rest) y += low;
   return place.complete(y + high);
@@ -85,9 +82,9 @@ V fromTable(V x, auto place, const T (*rows)[2]) {
 // The same for one number that needs special treatment; its last digits come from another order of the
 // products.
 template <auto... coefficients, class V, class T>
-T oneFromTable(V x, auto place, const T (*rows)[2], auto... reciprocals) {
+T oneFromTable(V x, auto place, const T (*rows)[2], const T* reciprocals = reciprocalsOf<V>) {
   const Rows<V> row = place.row;
-  const V t = offset(x, row & 31, reciprocals...);
+  const V t = offset(x, lookup(reciprocals, row & 31));
   V high, low;
   lookup(rows, row, high, low);
   return place.complete(high + (horner(t, coefficients...) * t * high + low))[0];

@@ -52,7 +52,7 @@ struct InvCbrt : Kernel {
 template <bool rest, auto... coefficients>
 struct InvCbrtFloat : InvCbrt<float> {
   static I32 eval(F32 x, F32& y) {
-    y = fromTable<rest, coefficients...>(x, thirds<-1>(x), invCbrtFloat);
+    y = fromTable<invCbrtFloat, rest, coefficients...>(x, thirds<-1>(x));
     return outside(x, 0x1p-126f, INFINITY);
   }
 };
@@ -63,8 +63,8 @@ using InvCbrtFloatEP = InvCbrtFloat<false, -1 / 3.0f>;
 template <bool rest, auto... more>
 struct InvCbrtDouble : InvCbrt<double> {
   static I64 eval(F64 x, F64& y) {
-    y = fromTable<rest, -1 / 3.0, 2 / 9.0, -0.17283950617283947, 0.14403292181124233, -0.1248285322371294,
-                  0.11095868731815177, -0.10039118855487097, more...>(x, thirds<-1>(x), invCbrtDouble);
+    y = fromTable<invCbrtDouble, rest, -1 / 3.0, 2 / 9.0, -0.17283950617283947, 0.14403292181124233,
+                  -0.1248285322371294, 0.11095868731815177, -0.10039118855487097, more...>(x, thirds<-1>(x));
     return outside(x, 0x1p-1022, INFINITY);
   }
 };

@@ -33,7 +33,7 @@ struct Pow2o3 : Kernel {
 
 struct Pow2o3FloatHA : Pow2o3<float> {
   static I32 eval(F32 x, F32& y) {
-    y = fromTable<true, 2 / 3.0f, -0.11111695f, 0.049392115f>(x, thirds<2>(x), pow2o3Float);
+    y = fromTable<pow2o3Float, true, 2 / 3.0f, -0.11111695f, 0.049392115f>(x, thirds<2>(x));
     return outside(x, 0x1p-126f, INFINITY);
   }
 };
@@ -66,7 +66,7 @@ struct Pow2o3FloatEP : Pow2o3<float> {
 template <bool rest, auto... coefficients>
 struct Pow2o3Double : Pow2o3<double> {
   static I64 eval(F64 x, F64& y) {
-    y = fromTable<rest, 2 / 3.0, coefficients...>(x, thirds<2>(x), pow2o3Double);
+    y = fromTable<pow2o3Double, rest, 2 / 3.0, coefficients...>(x, thirds<2>(x));
     return outside(x, 0x1p-1022, INFINITY);
   }
 };

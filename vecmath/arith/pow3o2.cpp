@@ -81,9 +81,8 @@ struct Pow3o2FloatHA : Pow3o2Float {
 
 struct Pow3o2DoubleHA : Pow3o2<double> {
   static I64 eval(F64 x, F64& y) {
-    y = fromTable<true, 1.5, 0.375000000000011, -0.06250000000001715, 0.023437499774878603,
-                  -0.011718749722604078, 0.006837412895505742, -0.004395916664249654>(x, halves(x),
-                                                                                      pow3o2Double);
+    y = fromTable<pow3o2Double, true, 1.5, 0.375000000000011, -0.06250000000001715, 0.023437499774878603,
+                  -0.011718749722604078, 0.006837412895505742, -0.004395916664249654>(x, halves(x));
     return outsidePositive(x, 0x1p-680, 0x1p682);
   }
 };

@@ -7,8 +7,8 @@
 inline F64 rsqrtSeed(F64 x) {
   const U64 bits = (U64)x;
   const U64 reduced = ((bits >> 29) & 0x00FFFFFF) | 0x3F000000;
-  const F32 both = __builtin_shuffle((F32)reduced, I32{0, 2, 0, 2});
-  return (F64)((U64)widenLow(rsqrtEstimate(both)) + (511ull << 52) - (bits >> 53 << 52));
+  const F32 floats = evenLanes((F32)reduced, (F32)reduced);
+  return (F64)((U64)widenLow(rsqrtEstimate(floats)) + (511ull << 52) - (bits >> 53 << 52));
 }
 
 // ((1 - e)^(-1/2) - 1) / e, for e = 1 - x y0^2

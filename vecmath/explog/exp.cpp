@@ -35,7 +35,7 @@ struct ExpFloatHA : ExpFloat {
   static I32 eval(F32 x, F32& y) {
     const F32 t = x * 184.66496f + shifter<float>, steps = t - shifter<float>;
     const F32 r = (x - steps * 0.00541687f) - steps * -1.6577691e-6f;
-    y = power(t, exp2By128Float, r + 0.5f * (r * r));
+    y = power<exp2By128Float>(t, r + 0.5f * (r * r));
     return outside(x);
   }
   static int special(float x, float& y) { return expSpecial(x, y, expDouble); }
@@ -46,7 +46,7 @@ struct ExpFloatLA : ExpFloat {
     const F32 t = x * 1.442695f + shifter<float>, n = t - shifter<float>;
     const F32 r = (x - n * 0.69314575f) - n * 1.4286068e-6f;
     const F32 p = horner<1.0f, 0.9999999f, 0.49999392f, 0.16667432f, 0.041873522f, 0.0082917195f>(r);
-    y = (F32)((I32)p + ((I32)t << 23));
+    y = (F32)((U32)p + ((U32)t << 23));
     return outside(x);
   }
 };
@@ -55,7 +55,7 @@ struct ExpFloatEP : ExpFloat {
   static I32 eval(F32 x, F32& y) {
     const F32 turns = x * 1.442695f, t = turns + shifter<float>, f = turns - (t - shifter<float>);
     const F32 p = horner(f, 1.0f, 0.6931783f, 0.24202886f, 0.055504005f);
-    y = (F32)((I32)p + ((I32)t << 23));
+    y = (F32)((U32)p + ((U32)t << 23));
     return outside(x);
   }
 };
@@ -72,7 +72,7 @@ struct ExpDoubleHA : ExpDouble {
     const F64 steps = t - shift, most = x - steps * constant<0.010830424696223417>;
     const F64 r = most - steps * constant<2.572804622327669e-14>;
     const F64 p = horner<0.4999999999994775, 0.1666666666667797, 0.04166672368662385, 0.00833333416441411>(r);
-    y = power(t, exp2By64, r + r * r * p);
+    y = power<exp2By64>(t, r + r * r * p);
     return outside(x);
   }
 };
@@ -83,7 +83,7 @@ struct ExpDoubleLA : ExpDouble {
     const F64 steps = t - shift, most = x - steps * constant<0.0006769015431018488>;
     const F64 r = most - steps * constant<4.137227896298129e-13>;
     const F64 p = horner<1.0, 1.0, 0.5000000035796539, 0.16666666666666669>(r);
-    y = power(t, exp2By1024) * p;
+    y = power<exp2By1024>(t) * p;
     return outside(x);
   }
 };
@@ -92,7 +92,7 @@ struct ExpDoubleEP : ExpDouble {
   static I64 eval(F64 x, F64& y) {
     const F64 shift = constant<shifter<double>>, t = x * constant<184.6649652337873> + shift;
     const F64 steps = t - shift, r = x - steps * constant<0.0054152123481245725>;
-    y = power(t, exp2By128Nearest) * horner(r, 1.0, 1.0, 0.49999908361121337);
+    y = power<exp2By128Nearest>(t) * horner(r, 1.0, 1.0, 0.49999908361121337);
     return outside(x);
   }
 };

@@ -41,7 +41,7 @@ struct Exp2Float : Kernel {
   static I32 eval(F32 x, F32& y) {
     constexpr float by64 = 0x1.8p17f;
     const F32 t = x + by64, r = x - (t - by64);
-    y = power(t, exp2By64Float, r * (0.69314975f + 0.24022669f * r));
+    y = power<exp2By64Float>(t, r * (0.69314975f + 0.24022669f * r));
     return ((I32)x & 0x7FFFFFFF) > 0x42FC0000;
   }
   static int special(float x, float& y) {
@@ -53,7 +53,7 @@ struct Exp2Double : Kernel {
   static constexpr char name[] = "vdExp2";
   static I64 eval(F64 x, F64& y) {
     const F64 t = x + by64, r = x - (t - by64);
-    y = power(t, exp2By64, exp2m1(r));
+    y = power<exp2By64>(t, exp2m1(r));
     return (I64)(((I32)x & 0x7FFFFFFF) > 0x408FEFFF);
   }
   static int special(double x, double& y) {
@@ -68,7 +68,7 @@ struct Exp10Float : Kernel {
   static I32 eval(F32 x, F32& y) {
     const F32 shift = constant<shifter<float>>, t = x * constant<425.2068f> + shift, steps = t - shift;
     const F32 most = x - steps * constant<0.0023536682f>, r = most - steps * constant<-1.8713718e-6f>;
-    y = power(t, exp2By128Float, r * (2.3025873f + 2.6509497f * r));
+    y = power<exp2By128Float>(t, r * (2.3025873f + 2.6509497f * r));
     return ((I32)x & 0x7FFFFFFF) > 0x4217B818;
   }
   static int special(float x, float& y) {
@@ -89,7 +89,7 @@ struct Exp10Double : Kernel {
     const F64 r = most - steps * constant<-1.487744411497209e-14>;
     const F64 p = r * horner<2.302585092994046, 2.650949055239026, 2.0346785917911965, 1.1712555494866221,
                              0.5396424512945068>(r);
-    y = power(t, exp2By128, p);
+    y = power<exp2By128>(t, p);
     return (I64)(((I32)x & 0x7FFFFFFF) > 0x40733A70);
   }
   static int special(double x, double& y) { return atTheEnds(x, y, last, exp10Double); }

@@ -19,25 +19,28 @@ constexpr int exponentPlace = std::numeric_limits<typename Lanes<V>::Element>::d
                               std::countr_zero(unsigned{N});
 
 // 2^(k/N), with an error of half a unit. Row j of this column is short of j in the place where k is added.
-template <int N, class V, class T>
-V power(V shifted, const T (&column)[N]) {
+template <const auto& column, class V>
+V power(V shifted) {
+  constexpr int N = rowsOf<column>;
   const Unsigned<V> k = (Unsigned<V>)shifted;
-  return (V)((Unsigned<V>)lookup(column, (Integers<V>)(k & (N - 1))) + (k << exponentPlace<V, N>));
+  return (V)((Unsigned<V>)lookup<column>((Integers<V>)(k & (N - 1))) + (k << exponentPlace<V, N>));
 }
 // 2^(k/N) in two parts
-template <int N, class V, class T>
-void power(V shifted, const T (&rows)[N][2], V& high, V& low) {
+template <const auto& rows, class V>
+void power(V shifted, V& high, V& low) {
+  constexpr int N = rowsOf<rows>;
   const Unsigned<V> k = (Unsigned<V>)shifted, exponent = (k & -N) << exponentPlace<V, N>;
-  lookup(rows, (Integers<V>)(k & (N - 1)), high, low);
+  lookup<rows>((Integers<V>)(k & (N - 1)), high, low);
   high = (V)((Unsigned<V>)high + exponent);
   low *= (V)((Unsigned<V>)(V{} + 1) + exponent);
 }
 // 2^(k/N) (1 + p)
-template <int N, class V, class T>
-V power(V shifted, const T (&rows)[N][2], V p) {
+template <const auto& rows, class V>
+V power(V shifted, V p) {
+  constexpr int N = rowsOf<rows>;
   const Unsigned<V> k = (Unsigned<V>)shifted;
   V high, low;
-  lookup(rows, (Integers<V>)(k & (N - 1)), high, low);
+  lookup<rows>((Integers<V>)(k & (N - 1)), high, low);
   return (V)((Unsigned<V>)(high + (high * p + low)) + ((k & -N) << exponentPlace<V, N>));
 }
 

@@ -75,7 +75,7 @@ struct LA : C {
     const V t = x * C::scale + C::shifter, steps = t - C::shifter;
     const V r = (x - steps * C::stepHigh) - steps * C::stepLow;
     V high, low;
-    power(t, C::rows, high, low);
+    power<C::rows>(t, high, low);
     const V lessOne = (high - 1) + low;
     y = withSignOf(x, lessOne + (C::tail(r) + r) * (lessOne + 1));
     return C::outside(x);
@@ -97,7 +97,7 @@ struct HA : C {
     const V head = (V)((Integers<V>)most & (C::upperDigits | (x == most)));
     const V rest = ((most - head) - little) + C::tail(most - little);
     V high, low;
-    power(t, C::rows, high, low);
+    power<C::rows>(t, high, low);
     // 1 - high, and high head less that, and what each difference loses. The second loses `over`, the first
     // nothing unless x is large: then the larger term tells. Where x is negative, high is the smaller.
     // What is subtracted here, and not added, gives -0 the result -0.
@@ -118,7 +118,7 @@ struct EP : C {
   static auto eval(V x, V& y) {
     const V t = x * C::scaleEP + C::shifter, steps = t - C::shifter;
     const V r = x - steps * C::stepEP;
-    const V s = power(t, C::columnEP);
+    const V s = power<C::columnEP>(t);
     y = withSignOf(x, (s - 1) + s * (C::tailEP(r) + r));
     return C::outside(x);
   }

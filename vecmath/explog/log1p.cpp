@@ -54,7 +54,7 @@ struct Log1pFloatHA : Log1pFloat {
     const F32 scale = near.r * (F32)(0x7B000000 - ((I32)s & 0x7F800000));  // m R / s
     const F32 v = m * near.r - 1.0f, w = missing<small>(x, s) * scale, u = v + w;
     F32 high, low;
-    lookup(log1pRowsFloat, near.row, high, low);
+    lookup<log1pRowsFloat>(near.row, high, low);
     high += e * 0.69314575f;
     low += e * 1.4285906e-6f;
     const F32 sum = u + high, lost = u - (sum - high), tail = (-0.5000032f + 0.33333758f * u) * (u * u);

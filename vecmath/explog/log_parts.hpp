@@ -35,12 +35,12 @@ struct Centred {
 // these masks with those of upperDigits(), and takes more steps.)
 inline F32 significand(F32 x, float lowest) {
   F32 m = (F32)(((I32)x & 0x7FFFFF) | std::bit_cast<std::int32_t>(lowest));
-  asm("" : "+x"(m));
+  asm("" : "+v"(m));
   return m;
 }
 inline F64 significand(F64 x, double lowest) {
   F64 m = (F64)(((I64)x & 0xFFFFFFFFFFFFF) | std::bit_cast<std::int64_t>(lowest));
-  asm("" : "+x"(m));
+  asm("" : "+v"(m));
   return m;
 }
 // The exponent field of a positive x as a number.
@@ -108,7 +108,7 @@ struct TwoPartLog : Base {
     const Reciprocal<V> near(m, Base::centre, Base::first);
     const V u = near.rest(m, Base::centre);
     V high, low;
-    lookup(Base::rows, near.row, high, low);
+    lookup<Base::rows>(near.row, high, low);
     high = plusMultiple<Base::log2High>(high, e);
     low = plusMultiple<Base::log2Low>(low, e);
     const V sum = u + high, lost = u - (sum - high);  // what is lost in the sum
@@ -129,7 +129,7 @@ struct OnePartLog : Base {
     const F64 m = significand(x, 0x1p-10);
     const Reciprocal<F64> near(m, 1, 512);
     const F64 u = exact ? near.rest(m, 1) : m * near.r - 1;
-    const F64 log = lookup(Base::column, near.row) + Base::log1p(u);
+    const F64 log = lookup<Base::column>(near.row) + Base::log1p(u);
     y = plusMultiple<Base::log2>(log, exponentAround1(x, 1024 / 724.5));
     return notPositive(x);
   }

@@ -71,7 +71,7 @@ struct LnRow {  // ln of a reciprocal in two parts, and the reciprocal
 inline LnRow lnRow(F32 x) {
   const I32 nearest = (((I32)x & 0x007F0000) + 0x00010000) >> 17;  // 1/64 of the significand
   F32 row[4];
-  lookup(lnPairs, nearest, row);
+  lookup<lnPairs>(nearest, row);
   return {row[0], row[1], row[2]};
 }
 inline F32 lnTail(F32 u) { return horner<-0.5f, 0.333333343f, -0.25f>(u) * (u * u); }  // ln(1 + u) - u
@@ -151,35 +151,31 @@ inline F64 expByTable(F64 w, const double (&powers)[2048]) {
             value = power + power * (rest * constant<0x1.62f3904051fa1p-12>);
   return (F64)((U64)value + (((U64)shifted >> 11) << 52));
 }
-inline F64 widen(I32 x) { return (F64)_mm_cvtepi32_pd((__m128i)x); }
-inline I32 upperHalf(I32 x) { return __builtin_shuffle(x, I32{2, 3, 2, 3}); }
 
 inline I32 powByTables(F32 x, F32 y, F32& r) {
   const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3A800000);  // the significand / 1024
   const Reduced reduced = reduce(m);
   const I32 exponent = ((I32)x >> 23) - 126 + reduced.above;
   F64 product[2];
-  const auto half = [&](F64 m, F64 integer, F64 y, I32 exponent, int lane, F64& w) {
-    const F64 table = {lnOfReciprocal[unsigned(reduced.row[lane])],
-                       lnOfReciprocal[unsigned(reduced.row[lane + 1])]};
-    w = y * lnByTable<3>(m * integer - one, widen(exponent), table);
+  const auto half = [&](F64 m, F64 integer, F64 y, F64 exponent, I64 row, F64& w) {
+    w = y * lnByTable<3>(m * integer - one, exponent, lookup(lnOfReciprocal, row));
     return expByTable(w, exp2ScaledFloat);
   };
-  const F64 low = half(widenLow(m), widenLow(reduced.r), widenLow(y), exponent, 0, product[0]);
-  const F64 high = half(widenHigh(m), widenHigh(reduced.r), widenHigh(y), upperHalf(exponent), 2, product[1]);
+  const F64 low = half(widenLow(m), widenLow(reduced.r), widenLow(y), toDoubleLow(exponent),
+                       widenLow(reduced.row), product[0]);
+  const F64 high = half(widenHigh(m), widenHigh(reduced.r), widenHigh(y), toDoubleHigh(exponent),
+                        widenHigh(reduced.row), product[1]);
   r = narrow(low, high);
-  const F32 upperWords = __builtin_shuffle((F32)product[0], (F32)product[1], I32{1, 3, 5, 7});
-  return outside(x) | beyond(upperWords, 0x4059FE36);  // above 150 ln 2
+  return outside(x) | beyond(oddLanes((F32)product[0], (F32)product[1]), 0x4059FE36);  // above 150 ln 2
 }
 
 template <int degree>
 I64 powByTables(F64 x, F64 y, F64& r) {
   const F64 m = (F64)(((I64)x & 0x000FFFFFFFFFFFFF) | 0x3F50000000000000);
-  const F32 narrowed = (F32)_mm_cvtpd_ps((__m128d)m);
-  const Reduced reduced = reduce(__builtin_shuffle(narrowed, I32{0, 1, 0, 1}));
-  const I32 exponent = __builtin_shuffle((I32)x >> 20, I32{1, 3, 1, 3}) - 1022 + reduced.above;
-  const F64 table = {lnOfReciprocal[unsigned(reduced.row[0])], lnOfReciprocal[unsigned(reduced.row[1])]};
-  const F64 w = lnByTable<degree>(m * widenLow(reduced.r) - one, widen(exponent), table) * y;
+  const Reduced reduced = reduce(narrow(m, m));
+  const I32 fields = (I32)x >> 20, exponent = oddLanes(fields, fields) - 1022 + reduced.above;
+  const F64 table = lookup(lnOfReciprocal, widenLow(reduced.row));
+  const F64 w = lnByTable<degree>(m * widenLow(reduced.r) - one, toDoubleLow(exponent), table) * y;
   r = expByTable(w, exp2Scaled);
   return outside(x) | (I64)beyond((F32)w, 0x4086232B - 1);  // from 1022 ln 2 on
 }
@@ -196,7 +192,8 @@ I64 powExtended(F64 x, F64 y, F64& r) {
   constexpr auto& target = constant<0x1.715474p0>;  // 1 / ln 2 cut to 23 bits: exact products with 26
   // log2 x = exponent + log2(target / g) + log2(m g / target)
   const I64 row = (I64)((U64)((((I32)x & 0x000FFE00) + 0x200) >> 10) >> 32);
-  const F64 exponent = widen(__builtin_shuffle((I32)((U32)x - 0x3FE7FE00) >> 20, I32{1, 3, 1, 3}));
+  const I32 exponents = (I32)((U32)x - 0x3FE7FE00) >> 20;
+  const F64 exponent = toDoubleLow(oddLanes(exponents, exponents));
 
   const F64 m = (F64)(((I64)x & 0x000FFFFFFFFFFFFF) | 0x3FF0000000000000), mHigh = upperPart(m);
   const F64 g = lookup(reciprocal1024, row);

@@ -69,18 +69,18 @@ struct NearDirectionFloat {
 
   // With the angles of the slopes 1/2, 1, 2 and infinity. For the last one t is -x/y.
   NearDirectionFloat(F32 y, F32 x, F32 highs, F32 lows) {
-    typedef signed char Bytes __attribute__((vector_size(16)));
+    typedef signed char Bytes __attribute__((vector_size(VECTOR_BYTES)));
     const F32 height = abs(y), width = abs(x);
     const I32 vertical = height > 2.6875f * width;
     const Bytes minusRow = ((Bytes)(height >= 0.375f * width) + (Bytes)(height >= 0.72f * width)) +
                            ((Bytes)(height >= 1.75f * width) + (Bytes)vertical);
     // The byte shuffle reads rows 1 to 4 from a register and gives zeros for row 0.
-    constexpr Bytes bytesOfRow0 = {-4, -3, -2, -1, -4, -3, -2, -1, -4, -3, -2, -1, -4, -3, -2, -1};
+    constexpr Bytes bytesOfRow0 = lanewise<Bytes>([](int byte) { return (signed char)(byte % 4 - 4); });
     const Bytes minusTwoRows = minusRow + minusRow, place = bytesOfRow0 - (minusTwoRows + minusTwoRows);
-    const auto lookup = [&](F32 rows) { return (F32)_mm_shuffle_epi8((__m128i)rows, (__m128i)place); };
+    const auto lookup = [&](F32 rows) { return lookupBytes(rows, (I32)place); };
     high = lookup(highs);
     low = lookup(lows);
-    const F32 slope = lookup(F32{0.5f, 1, 2, 1});
+    const F32 slope = lookup(fourRows({0.5f, 1, 2, 1}));
     const F32 dividend = masked(~vertical, height) - slope * width;
     const F32 divisor = masked(~vertical, width) + slope * height;
     t[0] = widenLow(dividend) / widenLow(divisor);
@@ -100,7 +100,7 @@ struct NearDirectionDouble {
     const auto above = [&](double slope) { return (I32)height > (I32)(slope * width); };  // upper halves
     const I32 row = ((above(0.4375) + above(0.6875)) + (above(1.1875) + above(2.4375))) + 4;
     F64 column[4];
-    lookup(rows, (I64)__builtin_shuffle(row, I32{1, 1, 3, 3}), column);
+    lookup(rows, (I64)((U64)row >> 32), column);
     const F64 slope = column[0];
     const I64 mask = (I64)column[1];
     high = column[2];
@@ -169,8 +169,8 @@ inline I32 atan2EP(F32 y, F32 x, F32& r) {
   });
 }
 inline I32 atan2HA(F32 y, F32 x, F32& r) {
-  const NearDirectionFloat near(y, x, F32{0x1.dac67p-2f, 0x1.921fbp-1f, 0x1.1b6e2p+0f, 0x1.921fbp+0f},
-                                F32{0x1.586edp-28f, 0x1.5110bp-23f, -0x1.b451p-22f, 0x1.5110bp-22f});
+  const NearDirectionFloat near(y, x, fourRows({0x1.dac67p-2f, 0x1.921fbp-1f, 0x1.1b6e2p+0f, 0x1.921fbp+0f}),
+                                fourRows({0x1.586edp-28f, 0x1.5110bp-23f, -0x1.b451p-22f, 0x1.5110bp-22f}));
   const F32 t = narrow(near.t[0], near.t[1]);
   const F32 rest = narrow(near.t[0] - widenLow(t), near.t[1] - widenHigh(t));
   const F32 s = t * t, s2 = s * s;

@@ -57,7 +57,7 @@ inline I32 hypotEP(F32 x, F32 y, F32& r) {
   return outside;
 }
 
-inline F64 rsqrtEstimate(F64 x) { return widenLow(rsqrtEstimate((F32)_mm_cvtpd_ps((__m128d)x))); }
+inline F64 rsqrtEstimate(F64 x) { return widenLow(rsqrtEstimate(narrow(x, x))); }
 inline I64 outsideHypot(F64 square) { return outsidePositive(square, 0x1p-67, 0x1.00001p66); }
 
 inline I64 hypotHA(F64 x, F64 y, F64& r) {

@@ -81,7 +81,7 @@ struct TwoPaths : Periodic {
   // the upper halves are compared, and those close to the limit count as beyond.
   static bool ordinary(V first, auto... more) {
     I32 largest = (I32)abs(first);
-    ((largest = (I32)_mm_max_epi32((__m128i)largest, (__m128i)abs(more))), ...);
+    ((largest = max(largest, (I32)abs(more))), ...);
     constexpr auto limit = bits(K::reach);
     if constexpr (isFloat<V>)
       return signs(largest > std::int32_t(limit)) == 0;
@@ -108,7 +108,8 @@ struct TwoPaths : Periodic {
   [[gnu::noinline, gnu::flatten]] static std::array<Result, n> beyondReach(std::array<V, n> x) {
     return [&]<int... j>(std::integer_sequence<int, j...>) {
       if ((signs(within(x[j])) & ...) == everyLane) return std::array<Result, n>{K::quick(x[j])...};
-      std::array<Result, n> y{K::large(x[j])...};
+      // Lanes that don't need it are 0, or they would raise flags that depend on their neighbours.
+      std::array<Result, n> y{K::large(masked(~within(x[j]), x[j]))...};
       // The quick path would overflow on the others.
       const auto quick = [](V x) { return K::quick(masked(within(x), x)); };
       if ((signs(within(x[j])) | ...) != 0) ((y[j] = select(within(x[j]), quick(x[j]), y[j])), ...);

@@ -48,8 +48,8 @@ Turn<F64> subtractEighths(F64 x) {
 // split in two, so that each product with a group is exact.
 Turn<F64> multiplyWithDigits(F64 x) {
   const auto groupOf = [](std::int64_t bits) { return std::max<int>((bits >> 52) - 1053, 0) / 25; };
-  const int groups[2] = {groupOf(((I64)x)[0]), groupOf(((I64)x)[1])};
-  const auto t = [&](int k) { return lookup(fourByPi + k, Rows64(groups[0], groups[1])); };
+  const I64 groups = lanewise<I64>([&](int lane) { return groupOf(((I64)x)[lane]); });
+  const auto t = [at = Rows64(groups)](int k) { return lookup(fourByPi + k, at); };
   const F64 scaled = x * 0x1p-200;  // the groups are larger by as much
   const F64 high = (F64)((I64)scaled & -(1 << 27)), low = scaled - high;
 
@@ -58,7 +58,7 @@ Turn<F64> multiplyWithDigits(F64 x) {
   const auto wholeTurns = [&](int lane) {
     return std::int64_t{-1} << ((1090 - (((I64)x)[lane] >> 52) + 25 * groups[lane]) & 63);  // of small x: any
   };
-  sum -= (F64)((I64)(sum + error) & I64{wholeTurns(0), wholeTurns(1)});
+  sum -= (F64)((I64)(sum + error) & lanewise<I64>(wholeTurns));
   const F64 a = sum + t(1) * low, b = a + high * t(2);
   error = (error + ((sum - a) + t(1) * low)) + ((a - b) + high * t(2));
 
@@ -126,9 +126,9 @@ F64 sineOfPair(const Near& r, I64 point) {
 Turn<F64> reduceQuarter(F64 x) {
   const F64 size = abs(x);
   const I64 huge = size >= 0x1p30;
-  Turn<F64> q = signs(huge) == 0 ? Turn<F64>{} : multiplyWithDigits(size);
-  if (signs(huge) != 3) {
-    const Turn<F64> other = subtractEighths(size);
+  Turn<F64> q = signs(huge) == 0 ? Turn<F64>{} : multiplyWithDigits(masked(huge, size));
+  if (signs(~huge) != 0) {
+    const Turn<F64> other = subtractEighths(masked(~huge, size));
     q = {(I64)select(huge, (F64)q.point, (F64)other.point), select(huge, q.rest, other.rest),
          select(huge, q.restLow, other.restLow)};
   }

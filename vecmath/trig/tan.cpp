@@ -34,8 +34,8 @@ struct TanFloatHA : TanFloat<TanFloatHA> {
   static F32 quick(F32 x) {
     const F32 a = abs(x);
     const auto whole = nearest(a * constant<0x1.45f306p-1f>);
-    const I64 oddLow = (I64)__builtin_shuffle(odd(whole), I32{0, 0, 1, 1});
-    const I64 oddHigh = (I64)__builtin_shuffle(odd(whole), I32{2, 2, 3, 3});
+    const I64 oddLow = widenLow(odd(whole));
+    const I64 oddHigh = widenHigh(odd(whole));
     const F64 low = tangent(widenLow(a), widenLow(whole.n), oddLow);
     const F64 high = tangent(widenHigh(a), widenHigh(whole.n), oddHigh);
     return flipSign(alternate(narrow(low, high), whole), x);

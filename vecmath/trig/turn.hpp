@@ -41,20 +41,19 @@ struct TurnConstants<F64> {
 inline void turnFraction(F32 x, U32& high, U32& low) {
   const I32 exponent = (I32)x >> 23 & 0xFF, significand = ((I32)x & 0x7FFFFF) | 0x800000;
   const auto digits = [at = Rows32(exponent)](int lane) {
-    return _mm_load_si128((const __m128i*)inverseTurnFloat[at[lane]]);
+    return fromPieces<U64>(
+        [&](int piece) { return _mm_load_ps((const float*)inverseTurnFloat[at[4 * piece + lane]]); });
   };
-  // Two products of 24 and 96 digits, without whole turns
-  const auto product = [](__m128i first, __m128i second, I32 m) {
-    const __m128i lower = _mm_unpacklo_epi64(first, second), upper = _mm_unpackhi_epi64(first, second);
-    const U64 w0 = (U64)_mm_mul_epu32(lower, (__m128i)m);
-    const U64 w1 = (U64)_mm_mul_epu32(_mm_srli_epi64(lower, 32), (__m128i)m);
-    const U64 w2 = (U64)_mm_mul_epu32(upper, (__m128i)m);
+  // Two products of 24 and 96 digits in each 16 bytes, without whole turns
+  const auto product = [](U64 first, U64 second, I32 m) {
+    const U64 lower = shuffleWithin<0, 2>(first, second), upper = shuffleWithin<1, 3>(first, second);
+    const U64 w0 = product32(lower, m), w1 = product32(lower >> 32, m), w2 = product32(upper, m);
     return (U32)((w0 >> 32) + w1 + (w2 << 32));
   };
-  const U32 a = product(digits(0), digits(1), __builtin_shuffle(significand, I32{0, 0, 1, 1}));
-  const U32 b = product(digits(2), digits(3), __builtin_shuffle(significand, I32{2, 2, 3, 3}));
-  high = __builtin_shuffle(a, b, U32{1, 3, 5, 7});
-  low = __builtin_shuffle(a, b, U32{0, 2, 4, 6});
+  const U32 a = product(digits(0), digits(1), shuffleWithin<0, 0, 1, 1>(significand, significand));
+  const U32 b = product(digits(2), digits(3), shuffleWithin<2, 2, 3, 3>(significand, significand));
+  high = shuffleWithin<1, 3, 5, 7>(a, b);
+  low = shuffleWithin<0, 2, 4, 6>(a, b);
 }
 
 // The digits of 1/(2 pi) are found by the byte; the bits that are missing to it, up to seven, shift the
@@ -72,9 +71,13 @@ inline unsigned __int128 turnFraction(std::uint64_t bits) {
          std::uint64_t(Wide(digits(0)) * significand >> 64);
 }
 inline void turnFraction(F64 x, U64& high, U64& low) {
-  const auto a = turnFraction(((U64)x)[0]), b = turnFraction(((U64)x)[1]);
-  high = U64{std::uint64_t(a >> 64), std::uint64_t(b >> 64)};
-  low = U64{std::uint64_t(a), std::uint64_t(b)};
+  std::uint64_t upper[Lanes<F64>::count];
+  low = lanewise<U64>([&](int lane) {
+    const auto fraction = turnFraction(((U64)x)[lane]);
+    upper[lane] = fraction >> 64;
+    return std::uint64_t(fraction);
+  });
+  high = lanewise<U64>([&](int lane) { return upper[lane]; });
 }
 
 template <class V>

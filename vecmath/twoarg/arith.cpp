@@ -6,7 +6,7 @@ namespace {
 
 template <class V>
 struct Add : Kernel {
-  static void eval(V a, V b, V& r) { r = a + b; }
+  static void eval(V a, V b, V& r) { r = sum(b, a); }
 };
 template <class V>
 struct Sub : Kernel {
@@ -14,7 +14,7 @@ struct Sub : Kernel {
 };
 template <class V>
 struct Mul : Kernel {
-  static void eval(V a, V b, V& r) { r = a * b; }
+  static void eval(V a, V b, V& r) { r = product(b, a); }
 };
 
 template <class V>
@@ -34,7 +34,7 @@ struct Div : Kernel {
 
 struct DivFloatEP : Div<F32> {
   static I32 eval(F32 a, F32 b, F32& r) {
-    r = (F32)_mm_rcp_ps((__m128)b) * a;
+    r = reciprocalEstimate(b) * a;
     return outside(b, 0x1p-126f, 0x1p126f);  // 1/b may be subnormal, which the estimate leaves out
   }
 };

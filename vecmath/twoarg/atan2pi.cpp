@@ -51,8 +51,8 @@ struct Atan2piFloatEP : Atan2pi<F32> {
 };
 struct Atan2piFloatHA : Atan2pi<F32> {
   static I32 eval(F32 y, F32 x, F32& r) {
-    const NearDirectionFloat near(y, x, F32{0x1.2e4052p-3f, 0.25f, 0x1.68dfd8p-2f, 0.5f},
-                                  F32{-0x1.31067cp-30f, 0, -0x1.d9df3p-27f, 0});
+    const NearDirectionFloat near(y, x, fourRows({0x1.2e4052p-3f, 0.25f, 0x1.68dfd8p-2f, 0.5f}),
+                                  fourRows({-0x1.31067cp-30f, 0, -0x1.d9df3p-27f, 0}));
     const F64 turns0 = near.t[0] * M_1_PI, turns1 = near.t[1] * M_1_PI;
     const F32 turns = narrow(turns0, turns1);
     const F32 rest = narrow(turns0 - widenLow(turns), turns1 - widenHigh(turns));

@@ -10,21 +10,22 @@ struct Fraction : Kernel {
   static constexpr Sse sse = isFloat<V> ? Sse::byMode : Sse::noFlush;
   V scaleA, shiftA, scaleB, shiftB;
 
-  void eval(V a, V b, V& r) const { r = divide(scaleA * a + shiftA, scaleB * b + shiftB); }
+  void eval(V a, V b, V& r) const { r = divide(linear(a, scaleA, shiftA), linear(b, scaleB, shiftB)); }
 
+  static V linear(V x, V scale, V shift) { return sum(product(x, scale), shift); }
   // In floats a denominator of zero gives NaN, never an infinity.
   static V divide(V numerator, V denominator) {
     const V quotient = numerator / denominator;
-    return isFloat<V> ? (V)((Integers<V>)quotient | (denominator == 0)) : quotient;
+    return isFloat<V> ? (V)((Integers<V>)computed(quotient) | (denominator == 0)) : quotient;
   }
 };
 template <class V>
 struct ConstantNumerator : Fraction<V> {
-  void eval(V b, V& r) const { r = this->divide(this->shiftA, this->scaleB * b + this->shiftB); }
+  void eval(V b, V& r) const { r = this->divide(this->shiftA, this->linear(b, this->scaleB, this->shiftB)); }
 };
 template <class V>
 struct ConstantDenominator : Fraction<V> {
-  void eval(V a, V& r) const { r = (this->scaleA * a + this->shiftA) * (1 / this->shiftB); }
+  void eval(V a, V& r) const { r = product(this->linear(a, this->scaleA, this->shiftA), 1 / this->shiftB); }
 };
 
 template <class V>
