@@ -6,13 +6,15 @@
 #include <functional>
 #include <vector>
 
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
 #include "zyn_vecmath.h"
+
+using namespace vecmath;
 
 namespace {
 
 struct Halve : Kernel {  // status 1 for numbers below 0
-  static constexpr char name[] = "vsHalve";
+  static constexpr char name[] = "Halve";
   static I32 eval(F32 x, F32& y) {
     y = x * 0.5f;
     return x < 0.0f;
@@ -31,16 +33,11 @@ struct Split : Kernel {
     negative = -x;
   }
 };
-struct Scaled : Kernel {  // holds a scalar, and so brings its own functions
+struct Scaled : Kernel {  // holds a scalar, and so brings its own `run`
   float scale;
   void eval(F32 x, F32& y) const { y = x * scale; }
-  static void unit(int n, const float* a, float scale, float* r) {
-    Call<Scaled>{{{}, scale}, {{a}}, {{r}}}.run(n);
-  }
-  template <auto& table, int slot>
-  static void strided(int n, const float* a, int inca, float scale, float* r, int incr) {
-    if (inca == 1 && incr == 1) return table.slot[slot](n, a, scale, r);
-    Call<Scaled>{{{}, scale}, {{a, inca}}, {{r, incr}}}.run(n);
+  static void run(int n, Strided<const float> a, Strided<float> r, float scale) {
+    Call<Scaled>{{{}, scale}, {a}, {r}}.run(n);
   }
 };
 struct Turn : Kernel {
@@ -52,8 +49,7 @@ struct Difference : Kernel {
 struct Mixed : Kernel {
   static void eval(C32 x, C32 y, C32& r) { r = {x.re - y.im, x.im - y.re}; }
 };
-struct Singly : Kernel {  // every element by scalar code
-  static I64 eval(F64, F64&) { return I64{-1, -1}; }
+struct Singly : OneByOne<F64> {
   static int special(double x, double& y) {
     y = x + 1;
     return noError;

@@ -6,8 +6,10 @@
 #include <string>
 
 #include "common/simd.hpp"
-#include "frame/report.hpp"
-#include "frame/thread_state.hpp"
+#include "vecmath/frame/mode.hpp"
+#include "vecmath/frame/report.hpp"
+
+using namespace vecmath;
 
 namespace {
 

@@ -1,8 +1,10 @@
 // The reductions of large arguments, alone: over every exponent, and at the numbers that come closest to
 // a multiple of pi/2.
 #include "tests/support/accuracy.hpp"
-#include "vecmath/trig/quarter.hpp"
-#include "vecmath/trig/turn.hpp"
+#include "vecmath/parts/quarter.hpp"
+#include "vecmath/parts/turn.hpp"
+
+using namespace vecmath;
 
 namespace {
 

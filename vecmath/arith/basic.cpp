@@ -2,7 +2,9 @@
 #include <cmath>
 
 #include "common/bits.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -29,7 +31,7 @@ struct Sqr : Kernel {
 template <class V>
 struct Inv : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsInv" : "vdInv";
+  static constexpr char name[] = "Inv";
 
   static auto eval(V x, V& y) {
     y = 1 / x;
@@ -52,7 +54,7 @@ struct InvEP : Inv<F32> {
 template <class V>
 struct Logb : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsLogb" : "vdLogb";
+  static constexpr char name[] = "Logb";
 
   static auto eval(V x, V& y) {
     using Limits = std::numeric_limits<T>;
@@ -88,3 +90,5 @@ ARQ_EXPORT_ALL(Sqr, 0.49f, 0.71f)
 ARQ_EXPORT(s, Inv, Inv<F32>, Inv<F32>, InvEP, 1.153f, 1.153f, 0.964f)
 ARQ_EXPORT(d, Inv, Inv<F64>, Inv<F64>, Inv<F64>, 3.036f, 3.036f, 3.036f)
 ARQ_EXPORT_ALL(Logb, 1.469f, 2.811f)
+
+}  // namespace vecmath

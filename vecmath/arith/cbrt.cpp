@@ -6,7 +6,9 @@
 
 #include "vecmath/arith/intervals.hpp"
 #include "vecmath/arith/parts.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -94,3 +96,5 @@ int Cbrt<double>::special(double x, double& y) {
 
 ARQ_EXPORT(s, Cbrt, CbrtFloatLA, CbrtFloatHA, CbrtFloatEP, 9.562f, 10.827f, 9.419f)
 ARQ_EXPORT(d, Cbrt, CbrtDoubleLA, CbrtDoubleHA, CbrtDoubleLA, 16.783f, 20.009f, 16.783f)
+
+}  // namespace vecmath

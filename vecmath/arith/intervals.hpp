@@ -7,6 +7,8 @@
 #include "common/simd.hpp"
 #include "tables/arith.hpp"
 
+namespace vecmath {
+
 template <class V>
 inline constexpr auto& reciprocalsOf = reciprocalsFloat;
 template <>
@@ -89,3 +91,5 @@ T oneFromTable(V x, auto place, const T (*rows)[2], const T* reciprocals = recip
   lookup(rows, row, high, low);
   return place.complete(high + (horner(t, coefficients...) * t * high + low))[0];
 }
+
+}  // namespace vecmath

@@ -6,7 +6,9 @@
 
 #include "vecmath/arith/intervals.hpp"
 #include "vecmath/arith/parts.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -32,7 +34,7 @@ double inverseCubeRoot(double x) {
 
 template <class T>
 struct InvCbrt : Kernel {
-  static constexpr const char* name = sizeof(T) == 4 ? "vsInvCbrt" : "vdInvCbrt";
+  static constexpr char name[] = "InvCbrt";
   static int special(T x, T& y) {
     if (x == 0) {
       y = 1 / x;
@@ -75,3 +77,5 @@ using InvCbrtDoubleLA = InvCbrtDouble<false>;
 
 ARQ_EXPORT(s, InvCbrt, InvCbrtFloatLA, InvCbrtFloatHA, InvCbrtFloatEP, 9.68f, 10.766f, 9.353f)
 ARQ_EXPORT(d, InvCbrt, InvCbrtDoubleLA, InvCbrtDoubleHA, InvCbrtDoubleLA, 16.783f, 20.012f, 16.783f)
+
+}  // namespace vecmath

@@ -11,7 +11,9 @@
 #include "tables/arith.hpp"
 #include "vecmath/arith/parts.hpp"
 #include "vecmath/arith/rsqrt_seed.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -36,7 +38,7 @@ double inverseRoot(double x) {
 template <class V>
 struct InvSqrt : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsInvSqrt" : "vdInvSqrt";
+  static constexpr char name[] = "InvSqrt";
 
   static int special(T x, T& y) {
     if (x == 0) {
@@ -94,3 +96,5 @@ struct InvSqrtDoubleHA : InvSqrt<F64> {
 
 ARQ_EXPORT(s, InvSqrt, InvSqrtFloatLA, InvSqrtFloatHA, InvSqrtFloatEP, 1.51f, 2.792f, 1.497f)
 ARQ_EXPORT(d, InvSqrt, InvSqrtDouble, InvSqrtDoubleHA, InvSqrtDouble, 11.261f, 12.762f, 11.261f)
+
+}  // namespace vecmath

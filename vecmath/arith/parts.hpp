@@ -3,6 +3,8 @@
 #include <bit>
 #include <cstdint>
 
+namespace vecmath {
+
 inline double powerOf2(int k) { return std::bit_cast<double>(static_cast<std::uint64_t>(1023 + k) << 52); }
 
 // A normal positive number, 2^exponent significand with the significand in [1, 2)
@@ -33,3 +35,5 @@ inline Parts add(double a, double b) {
   const double sum = a + b, other = a - sum;
   return {sum, (other + b) + (a - (sum + other))};
 }
+
+}  // namespace vecmath

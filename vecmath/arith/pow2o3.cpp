@@ -7,7 +7,9 @@
 #include <cmath>
 
 #include "vecmath/arith/intervals.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -80,3 +82,5 @@ using Pow2o3DoubleEP = Pow2o3Double<false, -1 / 9.0, 4 / 81.0>;
 
 ARQ_EXPORT(s, Pow2o3, Pow2o3FloatLA, Pow2o3FloatHA, Pow2o3FloatEP, 7.329f, 9.934f, 6.287f)
 ARQ_EXPORT(d, Pow2o3, Pow2o3DoubleLA, Pow2o3DoubleHA, Pow2o3DoubleEP, 15.432f, 18.425f, 12.816f)
+
+}  // namespace vecmath

@@ -10,7 +10,9 @@
 #include "common/bits.hpp"
 #include "vecmath/arith/intervals.hpp"
 #include "vecmath/arith/rsqrt_seed.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -28,7 +30,7 @@ double normalPower(double x) {
 template <class T>
 struct Pow3o2 : Kernel {
   static constexpr bool single = sizeof(T) == 4;
-  static constexpr const char* name = single ? "vsPow3o2" : "vdPow3o2";
+  static constexpr char name[] = "Pow3o2";
   // From `nonzero` to `finite` the results are neither zero nor infinite; below `small` arguments are
   // enlarged.
   static constexpr T nonzero = single ? 0x1p-101 : 0x1.ffp-717, small = single ? 0x1p-83 : 0x1p-680,
@@ -106,3 +108,5 @@ struct Pow3o2Double : Pow3o2<double> {
 
 ARQ_EXPORT(s, Pow3o2, Pow3o2FloatLA, Pow3o2FloatHA, Pow3o2FloatEP, 2.026f, 5.944f, 1.258f)
 ARQ_EXPORT(d, Pow3o2, Pow3o2Double<true>, Pow3o2DoubleHA, Pow3o2Double<false>, 11.686f, 19.075f, 9.156f)
+
+}  // namespace vecmath

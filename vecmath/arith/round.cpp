@@ -2,7 +2,9 @@
 // serves all accuracies.
 #include <cmath>
 
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -56,3 +58,5 @@ ARQ_EXPORT_ALL(Rint, 0.578f, 0.993f)
 ARQ_EXPORT_ALL(NearbyInt, 0.576f, 0.993f)
 ARQ_EXPORT_ALL(Round, 1.667f, 3.244f)
 ARQ_EXPORT_ALL(Frac, 1.71f, 2.94f)
+
+}  // namespace vecmath

@@ -2,6 +2,8 @@
 #pragma once
 #include "common/simd.hpp"
 
+namespace vecmath {
+
 // x = 4^k m with m in [1/2, 2); 1/sqrt(x) is 2^-k times the estimate for m, which reads the fraction cut to
 // a float's length. A power of two is put into the exponent as an integer.
 inline F64 rsqrtSeed(F64 x) {
@@ -18,3 +20,5 @@ inline F64 rsqrtSeries(F64 e) {
 
 // The 26 leading digits, whose products with a float are exact.
 inline F64 leading26(F64 x) { return (F64)((I64)x & ~0x7FFFFFFLL); }
+
+}  // namespace vecmath

@@ -10,14 +10,16 @@
 #include <cmath>
 
 #include "vecmath/arith/rsqrt_seed.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
 template <class V>
 struct Sqrt : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsSqrt" : "vdSqrt";
+  static constexpr char name[] = "Sqrt";
 
   static int special(T x, T& y) {
     if (x == 0) {  // also a subnormal number that counts as zero
@@ -101,3 +103,5 @@ struct SqrtDoubleHA : SqrtDouble {
 
 ARQ_EXPORT(s, Sqrt, SqrtFloatLA, SqrtFloatHA, SqrtFloatEP, 1.942f, 3.319f, 1.154f)
 ARQ_EXPORT(d, Sqrt, SqrtDoubleLA, SqrtDoubleHA, SqrtDoubleEP, 10.389f, 13.113f, 8.721f)
+
+}  // namespace vecmath

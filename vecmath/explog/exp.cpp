@@ -6,8 +6,10 @@
 //   double  HA  0.53 ulp   N = 64, degree 5
 //           LA  3.1 ulp    N = 1024, degree 3
 //           EP  2^-28.2    N = 128, degree 2
-#include "vecmath/dispatch.hpp"
-#include "vecmath/explog/exp_special.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exp_special.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -25,7 +27,7 @@ int expSpecial(T x, T& y, auto evaluate) {
 }
 
 struct ExpFloat : Kernel {
-  static constexpr char name[] = "vsExp";
+  static constexpr char name[] = "Exp";
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AEAC4F; }
   static int special(float x, float& y) { return expSpecial(x, y, expFloat); }
 };
@@ -61,7 +63,7 @@ struct ExpFloatEP : ExpFloat {
 };
 
 struct ExpDouble : Kernel {
-  static constexpr char name[] = "vdExp";
+  static constexpr char name[] = "Exp";
   static I64 outside(F64 x) { return (I64)(((I32)x & 0x7FFFFFFF) > 0x4086232A); }
   static int special(double x, double& y) { return expSpecial(x, y, expDouble); }
 };
@@ -101,3 +103,5 @@ struct ExpDoubleEP : ExpDouble {
 
 ARQ_EXPORT(s, Exp, ExpFloatLA, ExpFloatHA, ExpFloatEP, 4.222f, 5.825f, 2.715f)
 ARQ_EXPORT(d, Exp, ExpDoubleLA, ExpDoubleHA, ExpDoubleEP, 8.727f, 12.378f, 6.902f)
+
+}  // namespace vecmath

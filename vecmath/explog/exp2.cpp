@@ -4,8 +4,10 @@
 //
 //   2^x    float 0.62 ulp, N = 64, 2^r of degree 2      double 0.53 ulp, N = 64, degree 5
 //   10^x   float 0.56 ulp, N = 128, 10^r of degree 2    double 0.51 ulp, N = 128, degree 5
-#include "vecmath/dispatch.hpp"
-#include "vecmath/explog/exp_special.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exp_special.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -37,7 +39,7 @@ double exp10Double(double x) {
 
 struct Exp2Float : Kernel {
   static constexpr int abreast = 2;
-  static constexpr char name[] = "vsExp2";
+  static constexpr char name[] = "Exp2";
   static I32 eval(F32 x, F32& y) {
     constexpr float by64 = 0x1.8p17f;
     const F32 t = x + by64, r = x - (t - by64);
@@ -50,7 +52,7 @@ struct Exp2Float : Kernel {
 };
 
 struct Exp2Double : Kernel {
-  static constexpr char name[] = "vdExp2";
+  static constexpr char name[] = "Exp2";
   static I64 eval(F64 x, F64& y) {
     const F64 t = x + by64, r = x - (t - by64);
     y = power<exp2By64>(t, exp2m1(r));
@@ -63,7 +65,7 @@ struct Exp2Double : Kernel {
 
 struct Exp10Float : Kernel {
   static constexpr int abreast = 2;
-  static constexpr char name[] = "vsExp10";
+  static constexpr char name[] = "Exp10";
   static constexpr Last<float> last = {38.531837f, -37.92978f, -45.1545f};
   static I32 eval(F32 x, F32& y) {
     const F32 shift = constant<shifter<float>>, t = x * constant<425.2068f> + shift, steps = t - shift;
@@ -81,7 +83,7 @@ struct Exp10Float : Kernel {
 };
 
 struct Exp10Double : Kernel {
-  static constexpr char name[] = "vdExp10";
+  static constexpr char name[] = "Exp10";
   static constexpr Last<double> last = {308.2547155599167, -307.6526555685887, -323.60724533877976};
   static I64 eval(F64 x, F64& y) {
     const F64 shift = constant<6896136929411072.0>, t = x * constant<425.20679614558236> + shift;
@@ -101,3 +103,5 @@ ARQ_EXPORT(s, Exp2, Exp2Float, Exp2Float, Exp2Float, 4.859f, 4.859f, 4.859f)
 ARQ_EXPORT(s, Exp10, Exp10Float, Exp10Float, Exp10Float, 5.603f, 5.603f, 5.603f)
 ARQ_EXPORT(d, Exp2, Exp2Double, Exp2Double, Exp2Double, 10.322f, 10.322f, 10.322f)
 ARQ_EXPORT(d, Exp10, Exp10Double, Exp10Double, Exp10Double, 12.651f, 12.651f, 12.651f)
+
+}  // namespace vecmath

@@ -5,9 +5,11 @@
 //   float   HA  0.56 ulp   N = 64, p of degree 3     double  HA  0.61 ulp   N = 128, degree 5
 //           LA  2.6 ulp    the same                          LA  2.9 ulp    the same
 //           EP  2^-15.3    N = 32, degree 2                  EP  2^-30.2    N = 128, degree 3
-#include "vecmath/dispatch.hpp"
-#include "vecmath/explog/exp_special.hpp"
-#include "vecmath/explog/small_first.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exp_special.hpp"
+#include "vecmath/parts/small_first.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -25,7 +27,7 @@ int beyond(T x, T& y, auto exp) {
 
 struct Float : Kernel {
   using Vector = F32;
-  static constexpr char name[] = "vsExpm1";
+  static constexpr char name[] = "Expm1";
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AD496B; }
   static int special(float x, float& y) { return beyond(x, y, expFloat); }
   // Where e^x is below 2^-13 or above 2^24, high - 1 loses digits of `high`, which has 12 of them.
@@ -44,7 +46,7 @@ struct Float : Kernel {
 
 struct Double : Kernel {
   using Vector = F64;
-  static constexpr char name[] = "vdExpm1";
+  static constexpr char name[] = "Expm1";
   static I64 outside(F64 x) { return ((I64)x & INT64_MAX) > 0x40861DA04CBAFE43; }
   static int special(double x, double& y) { return beyond(x, y, expDouble); }
   // The same for 2^-28, 2^53, and 26 digits
@@ -128,3 +130,5 @@ struct EP : C {
 
 ARQ_EXPORT(s, Expm1, LA<Float>, SmallFirst<HA<Float>>, EP<Float>, 6.771f, 11.035f, 5.337f)
 ARQ_EXPORT(d, Expm1, LA<Double>, SmallFirst<HA<Double>>, EP<Double>, 13.407f, 22.386f, 13.186f)
+
+}  // namespace vecmath

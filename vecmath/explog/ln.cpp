@@ -7,16 +7,18 @@
 //           LA  1.6 ulp    the same with a table of one number a row
 //           EP  2^-21.6    ln m = -ln r + ln(m r), the last of degree 2
 //           EP  2^-31.4    with increments: as LA, degree 3
-#include "vecmath/dispatch.hpp"
-#include "vecmath/explog/log_parts.hpp"
-#include "vecmath/explog/log_special.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/log_parts.hpp"
+#include "vecmath/parts/log_special.hpp"
+
+namespace vecmath {
 
 namespace {
 
 using namespace explog;
 
 struct LnFloat : Kernel {
-  static constexpr char name[] = "vsLn";
+  static constexpr char name[] = "Ln";
   static int special(float x, float& y) {
     if (!std::isnan(x)) return logSpecial(x, y, lnDouble);
     y = x * x;  // without a flag, unlike the other logarithms
@@ -58,7 +60,7 @@ struct LnFloatEP : LnFloat {
 };
 
 struct LnDouble : TwoPartBase {
-  static constexpr char name[] = "vdLn";
+  static constexpr char name[] = "Ln";
   static int special(double x, double& y) { return logSpecial(x, y, lnDouble); }
 };
 
@@ -78,14 +80,14 @@ struct LnDoubleLA : LnDouble {
 };
 
 struct LnDoubleStridedEP : LnDoubleLA {
-  static constexpr char name[] = "vdLnI";
+  static constexpr char name[] = "LnI";
   static F64 log1p(F64 u) { return u + lnShortTail(u); }
 };
 
 // Less work, and in the caller's own rounding: ln x = (e ln 2 - ln r) + (u - u^2 / 2) with u = m r - 1, for
 // the r next to 1/m in a table. From its middle on, half of m counts.
 struct LnDoubleEP : Kernel {
-  static constexpr char name[] = "vdLn";
+  static constexpr char name[] = "Ln";
   static constexpr X87 x87 = X87::precision53;
   static constexpr Sse sse = Sse::masks;
 
@@ -135,3 +137,5 @@ using StridedSlots =
     Slots<OnePartLog<LnDoubleLA>, TwoPartLog<LnDoubleHA>, OnePartLog<LnDoubleStridedEP, false>>;
 ARQ_TABLE(d, Ln, UnitSlots::unit(14.248f, 16.707f, 10.68f))
 ARQ_TABLE(d, LnI, StridedSlots::strided<zyn_arq_kernel_dLn_ttab>(14.248f, 16.707f, 10.68f))
+
+}  // namespace vecmath

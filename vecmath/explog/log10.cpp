@@ -5,16 +5,18 @@
 //           EP     2^-14.0    degree 5
 //   double  HA     0.51 ulp   log10 m = log10(c/R) + log10(m R / c), the last of degree 7
 //           LA, EP 2.1 ulp    the same with c = 1024 and a table of one number a row, degree 5
-#include "vecmath/dispatch.hpp"
-#include "vecmath/explog/log_parts.hpp"
-#include "vecmath/explog/log_special.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/log_parts.hpp"
+#include "vecmath/parts/log_special.hpp"
+
+namespace vecmath {
 
 namespace {
 
 using namespace explog;
 
 struct Log10Float : TwoPartBase {
-  static constexpr char name[] = "vsLog10";
+  static constexpr char name[] = "Log10";
   static constexpr float log2High = 0.30103302f, log2Low = -3.0243536e-6f;
   static int special(float x, float& y) {
     return logSpecial(x, y, [](float x) {
@@ -56,7 +58,7 @@ struct Log10FloatEP : Log10Float {
 };
 
 struct Log10Double : TwoPartBase {
-  static constexpr char name[] = "vdLog10";
+  static constexpr char name[] = "Log10";
   static int special(double x, double& y) {
     return logSpecial(x, y, [](double x) {
       return logByShortReciprocal(x, 29, log10Short, 0.43359375, 0.3010299956640665, -8.532344317057107e-14,
@@ -94,3 +96,5 @@ struct Log10DoubleLA : Log10Double {
 ARQ_EXPORT(s, Log10, Log10FloatLA, TwoPartLog<Log10FloatHA>, Log10FloatEP, 5.65f, 7.574f, 3.758f)
 ARQ_EXPORT(d, Log10, OnePartLog<Log10DoubleLA>, TwoPartLog<Log10DoubleHA>, OnePartLog<Log10DoubleLA>, 14.322f,
            17.593f, 14.322f)
+
+}  // namespace vecmath

@@ -7,10 +7,12 @@
 //   double  HA  0.73 ulp   ln s = k ln 2 + ln(1024/R) + ln(m R / 1024), the last of degree 5
 //           LA  1.6 ulp    the same with a table of one number a row
 //           EP  2^-32.0    degree 3
-#include "vecmath/dispatch.hpp"
-#include "vecmath/explog/log_parts.hpp"
-#include "vecmath/explog/log_special.hpp"
-#include "vecmath/explog/small_first.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/log_parts.hpp"
+#include "vecmath/parts/log_special.hpp"
+#include "vecmath/parts/small_first.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -25,7 +27,7 @@ V missing(V x, V s) {
 
 struct Log1pFloat : Kernel {
   using Vector = F32;
-  static constexpr char name[] = "vsLog1p";
+  static constexpr char name[] = "Log1p";
   static int special(float x, float& y) { return logSpecial(x + 1, y, ln); }
   static constexpr float smallest = std::numeric_limits<float>::min();
   static I32 large(F32 x) { return outsidePositive(x + 1.0f, smallest, 0x1p23f); }
@@ -83,7 +85,7 @@ struct Log1pFloatEP : Log1pFloatLA {
 
 struct Log1pDouble : Kernel {
   using Vector = F64;
-  static constexpr char name[] = "vdLog1p";
+  static constexpr char name[] = "Log1p";
   static int special(double x, double& y) { return logSpecial(x + 1, y, lnDouble); }
   static I64 large(F64 x) { return outsidePositive(x + 1.0, std::numeric_limits<double>::min(), 0x1p52); }
   // Where 1 + x is not in (0, 2^1013); the last doubles below that are left out too.
@@ -150,3 +152,5 @@ struct Log1pDoubleEP : Log1pDouble {
 
 ARQ_EXPORT(s, Log1p, Log1pFloatLA, SmallFirst<Log1pFloatHA>, Log1pFloatEP, 7.677f, 9.991f, 5.385f)
 ARQ_EXPORT(d, Log1p, Log1pDoubleLA, SmallFirst<Log1pDoubleHA>, Log1pDoubleEP, 26.303f, 29.559f, 22.23f)
+
+}  // namespace vecmath

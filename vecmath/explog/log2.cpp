@@ -6,16 +6,18 @@
 //   double  HA  0.50 ulp   log2 m = log2(c/R) + log2(m R / c), the last of degree 7
 //           LA  2.1 ulp    the same with c = 1024 and a table of one number a row, degree 5
 //           EP  2^-32.0    degree 3
-#include "vecmath/dispatch.hpp"
-#include "vecmath/explog/log_parts.hpp"
-#include "vecmath/explog/log_special.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/log_parts.hpp"
+#include "vecmath/parts/log_special.hpp"
+
+namespace vecmath {
 
 namespace {
 
 using namespace explog;
 
 struct Log2Float : TwoPartBase {
-  static constexpr char name[] = "vsLog2";
+  static constexpr char name[] = "Log2";
   static int special(float x, float& y) {
     return logSpecial(x, y, [](float x) {
       return logByShortReciprocal(x, 10, log2ShortFloat, 369.33008f, 1.0f, 0.0f, -0.99609375f, -5.2882892e-6f,
@@ -55,7 +57,7 @@ struct Log2FloatEP : Log2Float {
 };
 
 struct Log2Double : TwoPartBase {
-  static constexpr char name[] = "vdLog2";
+  static constexpr char name[] = "Log2";
   static int special(double x, double& y) { return logSpecial(x, y, subnormal); }
   static double subnormal(double x) {
     const Decomposed<double> d(x);
@@ -106,3 +108,5 @@ using Log2DoubleEP = OnePartLog<Log2DoubleShort, false>;
 ARQ_EXPORT(s, Log2, Log2FloatLA, TwoPartLog<Log2FloatHA>, Log2FloatEP, 5.087f, 7.352f, 3.632f)
 ARQ_EXPORT(d, Log2, OnePartLog<Log2DoubleLA>, TwoPartLog<Log2DoubleHA>, Log2DoubleEP, 15.099f, 17.382f,
            12.71f)
+
+}  // namespace vecmath

@@ -13,6 +13,8 @@
 #include "common/simd.hpp"
 #include "tables/pow.hpp"
 
+namespace vecmath {
+
 namespace power {
 
 // ---- which lanes ------------------------------------------------------------------------------------
@@ -236,3 +238,5 @@ I64 powExtended(F64 x, F64 y, F64& r) {
 }
 
 }  // namespace power
+
+}  // namespace vecmath

@@ -7,17 +7,17 @@
 //
 // An error of ln x counts y times: where x is within 0.001 of 1 and the result next to the limits, HA comes
 // to 0.95 ulp in float and 1.12 ulp in double, LA to 1.4 ulp in double.
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/special.hpp"
+
+namespace vecmath {
 
 namespace {
 
 template <class T, PowKind kind>
 struct Pow : Kernel {
-  static constexpr bool restricted = kind == PowKind::powr;
-  static constexpr auto name =
-      sizeof(T) == 4 ? (restricted ? "vsPowr" : "vsPow") : (restricted ? "vdPowr" : "vdPow");
+  static constexpr auto name = kind == PowKind::powr ? "Powr" : "Pow";
   static int special(T x, T y, T& r) { return powSpecial<kind>(x, y, r); }
 };
 
@@ -61,3 +61,5 @@ ARQ_EXPORT(s, Powr, FloatLA<PowKind::powr>, FloatHA<PowKind::powr>, FloatEP<PowK
            9.881f)
 ARQ_EXPORT(d, Powr, DoubleLA<PowKind::powr>, DoubleHA<PowKind::powr>, DoubleEP<PowKind::powr>, 40.808f,
            42.545f, 21.919f)
+
+}  // namespace vecmath

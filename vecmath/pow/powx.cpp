@@ -6,9 +6,11 @@
 #include <algorithm>
 
 #include "common/bits.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/special.hpp"
+
+namespace vecmath {
 
 // The two tables of a function that serves an exponent.
 template <class T>
@@ -54,7 +56,7 @@ struct Product : Kernel {
 
 template <class T, Slot slot>
 struct General : Kernel {
-  static constexpr auto name = sizeof(T) == 4 ? "vsPowx" : "vdPowx";
+  static constexpr char name[] = "Powx";
   Vector<T> exponent;
   int special(T x, T& r) const { return powSpecial<PowKind::powx>(x, exponent[0], r); }
   auto eval(Vector<T> x, Vector<T>& r) const {
@@ -77,7 +79,7 @@ struct Powx {
   // caller may not have masked them.
   static constexpr auto key(T exponent) { return bits(exponent); }
 
-  static void run(int n, Strided<const T> a, T b, Strided<T> r) {
+  static void run(int n, Strided<const T> a, Strided<T> r, T b) {
     switch (key(b)) {
       case key(0):
       case key(-T(0)):
@@ -145,13 +147,6 @@ struct Powx {
     else
       root.strided.slot[slot](n, a.base, a.increment, r.base, r.increment);
   }
-
-  static void unit(int n, const T* a, T b, T* r) { run(n, {a}, b, {r}); }
-  template <auto& table, int own>
-  static void strided(int n, const T* a, int inca, T b, T* r, int incr) {
-    if (inca == 1 && incr == 1) return table.slot[own](n, a, b, r);
-    run(n, {a, inca}, b, {r, incr});
-  }
 };
 
 }  // namespace
@@ -164,3 +159,5 @@ using DoubleHA = Powx<double, HA>;
 using DoubleEP = Powx<double, EP>;
 ARQ_EXPORT(s, Powx, FloatLA, FloatHA, FloatEP, 19.241f, 20.418f, 8.336f)
 ARQ_EXPORT(d, Powx, DoubleLA, DoubleHA, DoubleEP, 37.563f, 40.588f, 19.067f)
+
+}  // namespace vecmath

@@ -11,7 +11,9 @@
 
 #include "common/bits.hpp"
 #include "tables/pow.hpp"
-#include "vecmath/kernel.hpp"
+#include "vecmath/frame/kernel.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -349,3 +351,5 @@ template <>
 int powSpecial<PowKind::powx>(double x, double y, double& r) {
   return generalPower<PowKind::powx>(x, y, r);
 }
+
+}  // namespace vecmath

@@ -2,8 +2,10 @@
 //
 //   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.52e-4, beyond 10000 0.60 ulp in all
 //   double  HA  0.51 ulp   LA  3.7 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 3 ulp)
-#include "vecmath/trig/periodic.hpp"
-#include "vecmath/trig/quarter.hpp"
+#include "vecmath/parts/periodic.hpp"
+#include "vecmath/parts/quarter.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -21,7 +23,7 @@ struct Cos : TwoPaths<K, V> {
 
 template <class K>
 struct CosFloat : Cos<K, F32> {
-  static constexpr char name[] = "vsCos";
+  static constexpr char name[] = "Cos";
   static constexpr float reach = 10000, halfPi = 0x1.921fb6p0f;
 };
 
@@ -62,7 +64,7 @@ struct CosFloatEP : CosFloat<CosFloatEP> {
 
 template <class K>
 struct CosDouble : Cos<K, F64> {
-  static constexpr char name[] = "vdCos";
+  static constexpr char name[] = "Cos";
   static constexpr double halfPi = 0x1.921fb54442d18p0, reach = 0x1.000003243f6a9p23;  // 2^23 + pi/2
 };
 
@@ -109,3 +111,5 @@ struct CosDoubleEP : CosDouble<CosDoubleEP> {
 
 ARQ_EXPORT(s, Cos, CosFloatLA, CosFloatHA, CosFloatEP, 5.874f, 9.741f, 5.182f)
 ARQ_EXPORT(d, Cos, CosDoubleLA, CosDoubleHA, CosDoubleEP, 15.8f, 21.9f, 11.3f)
+
+}  // namespace vecmath

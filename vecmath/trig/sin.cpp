@@ -2,8 +2,10 @@
 //
 //   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
 //   double  HA  0.51 ulp   LA  3.7 ulp   EP  6.9e-9, beyond 2^24 0.51 ulp (EP 3 ulp)
-#include "vecmath/trig/periodic.hpp"
-#include "vecmath/trig/quarter.hpp"
+#include "vecmath/parts/periodic.hpp"
+#include "vecmath/parts/quarter.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -17,7 +19,7 @@ struct Sin : TwoPaths<K, V> {
 
 template <class K>
 struct SinFloat : Sin<K, F32> {
-  static constexpr char name[] = "vsSin";
+  static constexpr char name[] = "Sin";
   static constexpr float reach = 10000;
 };
 
@@ -55,7 +57,7 @@ struct SinFloatEP : SinFloat<SinFloatEP> {
 
 template <class K>
 struct SinDouble : Sin<K, F64> {
-  static constexpr char name[] = "vdSin";
+  static constexpr char name[] = "Sin";
   static constexpr double reach = 0x1p24;
 };
 
@@ -98,3 +100,5 @@ struct SinDoubleEP : SinDouble<SinDoubleEP> {
 
 ARQ_EXPORT(s, Sin, SinFloatLA, SinFloatHA, SinFloatEP, 5.311f, 9.965f, 4.474f)
 ARQ_EXPORT(d, Sin, SinDoubleLA, SinDoubleHA, SinDoubleEP, 14.9f, 21.6f, 10.4f)
+
+}  // namespace vecmath

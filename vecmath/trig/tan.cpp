@@ -3,8 +3,10 @@
 //
 //   float   HA  0.94 ulp   LA and EP  4.0 ulp, beyond 10000 0.52 and 1.5 ulp
 //   double  HA  0.51 ulp   LA  3.5 ulp   EP  2^-35 of the result, beyond 128000 3.2 ulp in LA and EP
-#include "vecmath/shared/tangent.hpp"
-#include "vecmath/trig/periodic.hpp"
+#include "vecmath/parts/periodic.hpp"
+#include "vecmath/parts/tangent.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -16,7 +18,7 @@ V quotient(V p, V q, Integers<V> odd) {
 
 template <class K>
 struct TanFloat : TwoPaths<K, F32> {
-  static constexpr char name[] = "vsTan";
+  static constexpr char name[] = "Tan";
 };
 
 // The rest of the argument and its tangent are computed in double.
@@ -60,7 +62,7 @@ struct TanFloatLA : TanFloat<TanFloatLA> {
 
 template <class K>
 struct TanDouble : TwoPaths<K, F64> {
-  static constexpr char name[] = "vdTan";
+  static constexpr char name[] = "Tan";
 };
 
 // From the table of tangents, for all arguments
@@ -124,3 +126,5 @@ struct TanDoubleEP : TanDoubleQuotient<TanDoubleEP> {
 
 ARQ_EXPORT(s, Tan, TanFloatLA, TanFloatHA, TanFloatLA, 7.261f, 11.992f, 7.261f)
 ARQ_EXPORT(d, Tan, TanDoubleLA, TanDoubleHA, TanDoubleEP, 19.7f, 33.1f, 16.4f)
+
+}  // namespace vecmath

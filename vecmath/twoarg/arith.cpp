@@ -1,6 +1,8 @@
 // Sum, difference, product and quotient: one IEEE operation each, whatever the accuracy. Only the
 // float quotient has an EP form, a · (1/b) with the processor's estimate of 1/b, within 1.5 · 2^-12.
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -20,7 +22,7 @@ struct Mul : Kernel {
 template <class V>
 struct Div : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsDiv" : "vdDiv";
+  static constexpr char name[] = "Div";
 
   static auto eval(V a, V b, V& r) {
     r = a / b;
@@ -46,3 +48,5 @@ ARQ_EXPORT_ALL(Sub, 0.59f, 0.96f)
 ARQ_EXPORT_ALL(Mul, 0.59f, 0.94f)
 ARQ_EXPORT(s, Div, Div<F32>, Div<F32>, DivFloatEP, 1.185f, 1.185f, 1.157f)
 ARQ_EXPORT(d, Div, Div<F64>, Div<F64>, Div<F64>, 3.065f, 3.065f, 3.065f)
+
+}  // namespace vecmath

@@ -1,18 +1,20 @@
 // The angle of the point (x, y) in half turns, from -1 to 1: atan2(y, x) / pi. The steps are those of Atan2
-// (see shared/atan2_core.hpp), with the factor 1/pi in the coefficients or, in HA, in two parts.
+// (see parts/atan2.hpp), with the factor 1/pi in the coefficients or, in HA, in two parts.
 //
 //            HA          LA         EP
 //   float    0.84 ulp    3.1 ulp    2^-12.1
 //   double   0.75 ulp    3.9 ulp    2^-28.6
-#include "vecmath/dispatch.hpp"
-#include "vecmath/shared/atan2_core.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/atan2.hpp"
+
+namespace vecmath {
 
 namespace {
 
 template <class V>
 struct Atan2pi : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsAtan2pi" : "vdAtan2pi";
+  static constexpr char name[] = "Atan2pi";
 
   static int special(T y, T x, T& r) {
     if (std::isunordered(y, x)) {
@@ -126,3 +128,5 @@ struct Atan2piDoubleHA : Atan2pi<F64> {
 
 ARQ_EXPORT(s, Atan2pi, Atan2piFloatLA, Atan2piFloatHA, Atan2piFloatEP, 10.086f, 26.869f, 8.28f)
 ARQ_EXPORT(d, Atan2pi, Atan2piDoubleLA, Atan2piDoubleHA, Atan2piDoubleEP, 40.519f, 59.165f, 27.291f)
+
+}  // namespace vecmath

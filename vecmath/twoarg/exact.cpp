@@ -6,7 +6,9 @@
 #include <cmath>
 #include <limits>
 
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -20,7 +22,7 @@ template <class V>
 struct NextAfter : Kernel {
   using T = typename Lanes<V>::Element;
   using Limits = std::numeric_limits<T>;
-  static constexpr const char* name = isFloat<V> ? "vsNextAfter" : "vdNextAfter";
+  static constexpr char name[] = "NextAfter";
 
   static auto eval(V x, V y, V& r) {
     const auto size = (Integers<V>)abs(x), goal = (Integers<V>)abs(y),
@@ -59,7 +61,7 @@ struct NextAfter : Kernel {
 template <class V>
 struct Fdim : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsFdim" : "vdFdim";
+  static constexpr char name[] = "Fdim";
 
   static auto eval(V x, V y, V& r) {
     r = masked(y < x, x - y);
@@ -83,7 +85,7 @@ struct Selection : Kernel {
 };
 template <class V>
 struct Fmax : Selection<V> {
-  static constexpr const char* name = isFloat<V> ? "vsFmax" : "vdFmax";
+  static constexpr char name[] = "Fmax";
   static auto eval(V x, V y, V& r) {
     r = max(x, y);
     return unordered(x, y);
@@ -91,7 +93,7 @@ struct Fmax : Selection<V> {
 };
 template <class V>
 struct Fmin : Selection<V> {
-  static constexpr const char* name = isFloat<V> ? "vsFmin" : "vdFmin";
+  static constexpr char name[] = "Fmin";
   static auto eval(V x, V y, V& r) {
     r = min(x, y);
     return unordered(x, y);
@@ -100,7 +102,7 @@ struct Fmin : Selection<V> {
 // By magnitude; of x and -x MaxMag takes the positive one, MinMag the negative one.
 template <class V>
 struct MaxMag : Selection<V> {
-  static constexpr const char* name = isFloat<V> ? "vsMaxMag" : "vdMaxMag";
+  static constexpr char name[] = "MaxMag";
   static auto eval(V x, V y, V& r) {
     r = max(select(abs(x) > abs(y), x, y), select(abs(x) < abs(y), y, x));
     return unordered(x, y);
@@ -108,7 +110,7 @@ struct MaxMag : Selection<V> {
 };
 template <class V>
 struct MinMag : Selection<V> {
-  static constexpr const char* name = isFloat<V> ? "vsMinMag" : "vdMinMag";
+  static constexpr char name[] = "MinMag";
   static auto eval(V x, V y, V& r) {
     r = min(select(abs(x) < abs(y), x, y), select(abs(x) > abs(y), y, x));
     return unordered(x, y);
@@ -124,3 +126,5 @@ ARQ_EXPORT_ALL(Fmax, 1.451f, 2.96f)
 ARQ_EXPORT_ALL(Fmin, 1.449f, 2.96f)
 ARQ_EXPORT_ALL(MaxMag, 3.066f, 6.015f)
 ARQ_EXPORT_ALL(MinMag, 3.066f, 6.017f)
+
+}  // namespace vecmath

@@ -1,17 +1,20 @@
-// sqrt(x² + y²) without overflow or underflow on the way; shared/hypot_core.hpp tells how.
+// sqrt(x² + y²) without overflow or underflow on the way; parts/hypot.hpp tells how.
 //
 //            HA          LA         EP
 //   float    0.63 ulp    1.4 ulp    2^-11.9
 //   double   0.54 ulp    2.0 ulp    2^-34.4     HA 0.86 ulp outside of 2^-33 .. 2^33
-#include "vecmath/dispatch.hpp"
-#include "vecmath/shared/hypot_core.hpp"
+#include "vecmath/parts/hypot.hpp"
+
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
 template <class V>
 struct Hypot : Kernel {
   using T = typename Lanes<V>::Element;
-  static constexpr const char* name = isFloat<V> ? "vsHypot" : "vdHypot";
+  static constexpr char name[] = "Hypot";
   static int special(T x, T y, T& r) { return hypotSpecial(x, y, r); }
 };
 template <class V>
@@ -31,3 +34,5 @@ struct HypotEP : Hypot<V> {
 
 ARQ_EXPORT(s, Hypot, HypotLA<F32>, HypotHA<F32>, HypotEP<F32>, 3.872f, 8.976f, 1.963f)
 ARQ_EXPORT(d, Hypot, HypotLA<F64>, HypotHA<F64>, HypotEP<F64>, 11.108f, 22.723f, 9.026f)
+
+}  // namespace vecmath

@@ -1,7 +1,9 @@
 // (scaleA a + shiftA) / (scaleB b + shiftB). Without increments a vector whose scale is 0 is not read: it
 // may hold anything.
 #include "common/bits.hpp"
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -32,33 +34,23 @@ template <class V>
 struct LinearFrac {
   using T = typename Lanes<V>::Element;
 
-  static void unit(int n, const T* a, const T* b, T scaleA, T shiftA, T scaleB, T shiftB, T* r) {
-    const auto fraction = withScalars(scaleA, shiftA, scaleB, shiftB);
-    const auto isZero = [](T x) {
-      return bits(x) << 1 == 0;
-    };  // whatever counts as zero in the caller's state
-    if (isZero(scaleB))
-      Call<ConstantDenominator<V>>{{fraction}, {{a}}, {{r}}}.run(n);
-    else if (isZero(scaleA))
-      Call<ConstantNumerator<V>>{{fraction}, {{b}}, {{r}}}.run(n);
+  static void run(int n, Strided<const T> a, Strided<const T> b, Strided<T> r, T scaleA, T shiftA, T scaleB,
+                  T shiftB) {
+    const Fraction<V> fraction{
+        {}, broadcast(scaleA), broadcast(shiftA), broadcast(scaleB), broadcast(shiftB)};
+    const bool contiguous = a.increment == 1 && b.increment == 1 && r.increment == 1;
+    if (contiguous && isZero(scaleB))
+      Call<ConstantDenominator<V>>{{fraction}, {a}, {r}}.run(n);
+    else if (contiguous && isZero(scaleA))
+      Call<ConstantNumerator<V>>{{fraction}, {b}, {r}}.run(n);
     else
-      Call<Fraction<V>>{fraction, {{a}, {b}}, {{r}}}.run(n);
+      Call<Fraction<V>>{fraction, {a, b}, {r}}.run(n);
   }
-  template <auto& table, int slot>
-  static void strided(int n, const T* a, int inca, const T* b, int incb, T scaleA, T shiftA, T scaleB,
-                      T shiftB, T* r, int incr) {
-    if (inca == 1 && incb == 1 && incr == 1)
-      return table.slot[slot](n, a, b, scaleA, shiftA, scaleB, shiftB, r);
-    Call<Fraction<V>>{withScalars(scaleA, shiftA, scaleB, shiftB), {{a, inca}, {b, incb}}, {{r, incr}}}.run(
-        n);
-  }
-
- private:
-  static Fraction<V> withScalars(T scaleA, T shiftA, T scaleB, T shiftB) {
-    return {{}, broadcast(scaleA), broadcast(shiftA), broadcast(scaleB), broadcast(shiftB)};
-  }
+  static bool isZero(T x) { return bits(x) << 1 == 0; }  // whatever counts as zero in the caller's state
 };
 
 }  // namespace
 
 ARQ_EXPORT_ALL(LinearFrac, 2.055f, 6.05f)
+
+}  // namespace vecmath

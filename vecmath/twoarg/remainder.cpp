@@ -5,7 +5,9 @@
 // for q up to half the digits. A quotient that was rounded past its integer is put right by one more y.
 #include <cmath>
 
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -59,14 +61,16 @@ struct DivisionRest : Kernel {
 };
 template <class V>
 struct Remainder : DivisionRest<V, true> {
-  static constexpr const char* name = isFloat<V> ? "vsRemainder" : "vdRemainder";
+  static constexpr char name[] = "Remainder";
 };
 template <class V>
 struct Fmod : DivisionRest<V, false> {
-  static constexpr const char* name = isFloat<V> ? "vsFmod" : "vdFmod";
+  static constexpr char name[] = "Fmod";
 };
 
 }  // namespace
 
 ARQ_EXPORT_ALL(Remainder, 5.951f, 12.059f)
 ARQ_EXPORT_ALL(Fmod, 6.292f, 12.628f)
+
+}  // namespace vecmath

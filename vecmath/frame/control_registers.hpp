@@ -6,7 +6,9 @@
 #pragma once
 #include <immintrin.h>
 
-#include "frame/thread_state.hpp"
+#include "vecmath/frame/mode.hpp"
+
+namespace vecmath {
 
 enum class X87 { masks, precision53, precision64 };  // masks: whatever precision the caller has
 enum class Sse { byMode, noFlush, masks };           // masks: the caller's rounding and flushing too
@@ -73,3 +75,5 @@ class FpState {
   const ControlRegisters& found_;
   const Difference wrong_;
 };
+
+}  // namespace vecmath

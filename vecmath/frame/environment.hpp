@@ -2,4 +2,8 @@
 // where it is absent or malformed.
 #pragma once
 
+namespace vecmath {
+
 unsigned modeFromEnvironment();
+
+}  // namespace vecmath

@@ -2,7 +2,9 @@
 #pragma once
 #include <utility>
 
-#include "vecmath/kernel.hpp"
+#include "vecmath/frame/kernel.hpp"
+
+namespace vecmath {
 
 namespace explog {
 
@@ -31,3 +33,5 @@ struct SmallFirst : Base {
 };
 
 }  // namespace explog
+
+}  // namespace vecmath

@@ -11,7 +11,9 @@
 #include <cmath>
 
 #include "common/simd.hpp"
-#include "vecmath/shared/pair.hpp"
+#include "vecmath/parts/pair.hpp"
+
+namespace vecmath {
 
 // ---- One point of any size ----
 
@@ -224,3 +226,5 @@ inline I64 atan2HA(F64 y, F64 x, F64& r) {
   r = unfold(near.high + low, y, x, M_PI);
   return outsideExactSides(y, x) | near.vanishing();
 }
+
+}  // namespace vecmath

@@ -7,8 +7,10 @@
 #include <cmath>
 #include <limits>
 
-#include "vecmath/dispatch.hpp"
-#include "vecmath/trig/turn.hpp"
+#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/turn.hpp"
+
+namespace vecmath {
 
 struct Periodic : Kernel {
   template <class T>
@@ -30,25 +32,29 @@ template <class V>
 struct Both {
   V sine, cosine;
 };
+using ::select;
 template <class V>
 Both<V> select(Integers<V> mask, const Both<V>& a, const Both<V>& b) {
   return {select(mask, a.sine, b.sine), select(mask, a.cosine, b.cosine)};
 }
 
-// A kernel K with two paths: `quick` serves arguments up to `reach` in magnitude, `large` all others.
+// A kernel K with two paths: `quick` serves arguments up to `reach` in magnitude, `large` all others. Its own
+// `aside` may mark further lanes for `special`, whatever their path.
 template <class K, class V, class Result = V>
 struct TwoPaths : Periodic {
+  static Integers<V> aside(V) { return Integers<V>{}; }
+
   static Integers<V> eval(V x, V& y) requires std::is_same_v<Result, V> {
-    Integers<V> open{};
-    y = evaluate(x, open);
-    return open;
+    Integers<V> special = K::aside(x);
+    y = evaluate(x, special);
+    return special;
   }
   static Integers<V> eval(V x, V& sine, V& cosine) requires std::is_same_v<Result, Both<V>> {
-    Integers<V> open{};
-    const Both<V> both = evaluate(x, open);
+    Integers<V> special = K::aside(x);
+    const Both<V> both = evaluate(x, special);
     sine = both.sine;
     cosine = both.cosine;
-    return open;
+    return special;
   }
 
   // Large arguments mostly come together. Their path is one long chain of steps, so that those of several
@@ -58,11 +64,11 @@ struct TwoPaths : Periodic {
     return [&]<int... j>(std::integer_sequence<int, j...>) {
       if (ordinary(v[j].x[0]...)) [[likely]] {
         (put(K::quick(v[j].x[0]), v[j].y), ...);
-        return 0u;
+        return (signs(K::aside(v[j].x[0])) | ...);
       }
       const Results<n> r = beyondReach(Arguments<n>{v[j].x[0]...});
       (put(r[j], v[j].y), ...);
-      return (signs(open(v[j].x[0])) | ...);
+      return (signs(open(v[j].x[0]) | K::aside(v[j].x[0])) | ...);
     }
     (std::make_integer_sequence<int, n>{});
   }
@@ -100,7 +106,7 @@ struct TwoPaths : Periodic {
   static Result evaluate(V x, Integers<V>& special) {
     if (ordinary(x)) [[likely]]
       return K::quick(x);
-    special = open(x);
+    special |= open(x);
     return beyondReach(Arguments<1>{x})[0];
   }
   // A function of its own: the quick path needs the registers.
@@ -169,3 +175,5 @@ inline F64 sineForFloat(F64 r) {
       horner<-0x1.55554bc836587p-3, 0x1.110ed3804ca96p-7, -0x1.9f6ffeea73463p-13, 0x1.5dbdf0e4c7deep-19>(z);
   return r + (z * p) * r;
 }
+
+}  // namespace vecmath

@@ -10,7 +10,9 @@
 #pragma once
 #include "common/bits.hpp"
 #include "tables/trig.hpp"
-#include "vecmath/shared/circle.hpp"
+#include "vecmath/parts/circle.hpp"
+
+namespace vecmath {
 
 template <class V>
 struct Turn {
@@ -108,3 +110,5 @@ Turn<V> reduceTurn(V x) {
   const V angle = error + product;
   return {(Integers<V>)nearest & (points - 1), angle, error + (product - angle)};
 }
+
+}  // namespace vecmath

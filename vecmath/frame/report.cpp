@@ -1,11 +1,13 @@
-#include "frame/report.hpp"
+#include "vecmath/frame/report.hpp"
 
 #include <cerrno>
 #include <cstring>
 
 #include "common/core_library.hpp"
 #include "common/simd.hpp"
-#include "frame/thread_state.hpp"
+#include "vecmath/frame/mode.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -129,3 +131,5 @@ REPORT_ERROR(float)
 REPORT_ERROR(double)
 REPORT_ERROR(Complex<float>)
 REPORT_ERROR(Complex<double>)
+
+}  // namespace vecmath

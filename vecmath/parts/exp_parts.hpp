@@ -4,7 +4,9 @@
 #include <limits>
 
 #include "tables/explog.hpp"
-#include "vecmath/kernel.hpp"
+#include "vecmath/frame/kernel.hpp"
+
+namespace vecmath {
 
 namespace explog {
 
@@ -45,3 +47,5 @@ V power(V shifted, V p) {
 }
 
 }  // namespace explog
+
+}  // namespace vecmath

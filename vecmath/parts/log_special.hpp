@@ -7,7 +7,9 @@
 
 #include "common/bits.hpp"
 #include "tables/explog.hpp"
-#include "vecmath/kernel.hpp"
+#include "vecmath/frame/kernel.hpp"
+
+namespace vecmath {
 
 namespace explog {
 
@@ -76,3 +78,5 @@ inline double lnDouble(double x) {
 }
 
 }  // namespace explog
+
+}  // namespace vecmath

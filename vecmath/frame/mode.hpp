@@ -2,6 +2,8 @@
 #pragma once
 #include "zyn_mode.h"
 
+namespace vecmath {
+
 // The fields of a mode
 constexpr unsigned accuracyField = 0xF, errorField = 0xFF00, flushField = 0x3C0000, trapField = 0xF000000;
 
@@ -21,3 +23,5 @@ struct VectorMathThreadState {
 unsigned makeMode();
 // Every call of a kernel reads the mode.
 inline unsigned vectorMathMode() { return threadState.mode != 0 ? threadState.mode : makeMode(); }
+
+}  // namespace vecmath

@@ -8,6 +8,8 @@
 
 #include "common/simd.hpp"
 
+namespace vecmath {
+
 // x² + y² = high + low. The leading digits of both numbers are so few that the sum of their squares is
 // exact; a much smaller number has none.
 template <class V>
@@ -57,6 +59,7 @@ inline I32 hypotEP(F32 x, F32 y, F32& r) {
   return outside;
 }
 
+using ::rsqrtEstimate;
 inline F64 rsqrtEstimate(F64 x) { return widenLow(rsqrtEstimate(narrow(x, x))); }
 inline I64 outsideHypot(F64 square) { return outsidePositive(square, 0x1p-67, 0x1.00001p66); }
 
@@ -86,3 +89,5 @@ inline int hypotSpecial(float x, float y, float& r) {
   return 0;
 }
 int hypotSpecial(double x, double y, double& r);
+
+}  // namespace vecmath

@@ -3,6 +3,8 @@
 #include <bit>
 #include <cstdint>
 
+namespace vecmath {
+
 struct Pair {
   double head, tail;
 };
@@ -19,3 +21,5 @@ inline Pair halves(double v) {
 
 // The exponent field of v >= 0
 inline int exponentField(double v) { return static_cast<int>(std::bit_cast<std::int64_t>(v) >> 52); }
+
+}  // namespace vecmath

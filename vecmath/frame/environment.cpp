@@ -1,4 +1,4 @@
-#include "frame/environment.hpp"
+#include "vecmath/frame/environment.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -6,6 +6,8 @@
 
 #include "common/core_library.hpp"
 #include "zyn_mode.h"
+
+namespace vecmath {
 
 namespace {
 
@@ -56,3 +58,5 @@ unsigned modeFromEnvironment() {
     rest.remove_prefix(comma + 1);
   }
 }
+
+}  // namespace vecmath

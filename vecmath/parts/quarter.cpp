@@ -1,7 +1,9 @@
-#include "vecmath/trig/quarter.hpp"
+#include "vecmath/parts/quarter.hpp"
 
 #include <algorithm>
 #include <initializer_list>
+
+namespace vecmath {
 
 namespace {
 
@@ -150,3 +152,5 @@ Turn<F64> reduceQuarter(F64 x) {
   sine = sineOfPair(r, r.point);
   cosine = sineOfPair(r, r.point + 16);
 }
+
+}  // namespace vecmath

@@ -11,6 +11,8 @@
 #include "common/simd.hpp"
 #include "tables/tangent.hpp"
 
+namespace vecmath {
+
 template <class V>
 struct TangentTable;
 template <>
@@ -80,3 +82,5 @@ V tangentNear(Integers<V> point, V rest, Low... restLow) {
   const V low = (lost + ... + (restLow * (row.slope() + row.slopeLow())));
   return sum + ((row.valueLow() + low) + rest * row.rest(rest));
 }
+
+}  // namespace vecmath

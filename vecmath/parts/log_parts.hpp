@@ -7,7 +7,9 @@
 #include <limits>
 
 #include "tables/explog.hpp"
-#include "vecmath/kernel.hpp"
+#include "vecmath/frame/kernel.hpp"
+
+namespace vecmath {
 
 namespace explog {
 
@@ -144,3 +146,5 @@ inline F64 lnTail(F64 u) {
 inline F64 lnShortTail(F64 u) { return u * u * (-0.49999999999988803 + 0.33333333333308374 * u); }
 
 }  // namespace explog
+
+}  // namespace vecmath

@@ -5,7 +5,9 @@
 #include <limits>
 
 #include "common/bits.hpp"
-#include "vecmath/explog/exp_parts.hpp"
+#include "vecmath/parts/exp_parts.hpp"
+
+namespace vecmath {
 
 namespace explog {
 
@@ -84,3 +86,5 @@ int atTheEnds(T x, T& y, Last<T> last, auto evaluate) {
 }
 
 }  // namespace explog
+
+}  // namespace vecmath

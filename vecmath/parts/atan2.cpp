@@ -3,11 +3,13 @@
 //   atan q = atan c + atan t,   t = (y - c |x|) / (|x| + c y),   |t| < 1/8,
 //
 // in sums of two doubles. For q < 1/8 c is 0.
-#include "vecmath/shared/atan2_core.hpp"
+#include "vecmath/parts/atan2.hpp"
 
 #include <algorithm>
 
 #include "tables/twoarg.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -82,3 +84,5 @@ double halfTurnsOf(double y, double x) {
     return byPi(divide(halves(y * scaleOf(y)), halves(x * scaleOf(x)))) * (scaleOf(x) / scaleOf(y));
   return byPi(angleOf(y, x));
 }
+
+}  // namespace vecmath

@@ -2,7 +2,9 @@
 // kernel serves all accuracies.
 #include <cmath>
 
-#include "vecmath/dispatch.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -26,3 +28,5 @@ struct Modf : Kernel {
 }  // namespace
 
 ARQ_EXPORT_ALL(Modf, 0.94f, 1.71f)
+
+}  // namespace vecmath

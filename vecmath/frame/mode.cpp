@@ -1,13 +1,14 @@
 // The services that set and read the calling thread's mode, error status, callback and interface
 // pointer, each under two names.
+#include "vecmath/frame/mode.hpp"
+
 #include <utility>
 
-#include "frame/environment.hpp"
-#include "frame/thread_state.hpp"
+#include "vecmath/frame/environment.hpp"
+
+namespace vecmath {
 
 constinit thread_local VectorMathThreadState threadState = {};
-
-#pragma GCC visibility push(default)
 
 unsigned makeMode() {
   unsigned mode = modeFromEnvironment();
@@ -15,6 +16,12 @@ unsigned makeMode() {
   if ((mode & errorField) == 0) mode |= ARQ_ERRMODE_DEFAULT;
   return threadState.mode = mode;
 }
+
+}  // namespace vecmath
+
+using namespace vecmath;
+
+#pragma GCC visibility push(default)
 
 unsigned _arqGetMode() { return vectorMathMode(); }
 [[gnu::alias("_arqGetMode")]] unsigned zyn_arq_kernel_GetMode();

@@ -11,6 +11,8 @@
 #include "common/simd.hpp"
 #include "tables/trig.hpp"
 
+namespace vecmath {
+
 template <class V>
 struct Circle;  // points at equal angles, the first at 0
 template <>
@@ -59,3 +61,5 @@ V cosineNear(Integers<V> point, V rest, V restLow) {
   constexpr int points = Circle<V>::points;
   return sineNear<order>((point + points / 4) & (points - 1), rest, restLow);
 }
+
+}  // namespace vecmath

@@ -1,6 +1,8 @@
-#include "vecmath/shared/hypot_core.hpp"
+#include "vecmath/parts/hypot.hpp"
 
-#include "vecmath/shared/pair.hpp"
+#include "vecmath/parts/pair.hpp"
+
+namespace vecmath {
 
 int hypotSpecial(double x, double y, double& r) {
   if (std::isinf(x) || std::isinf(y)) {
@@ -28,3 +30,5 @@ int hypotSpecial(double x, double y, double& r) {
   r = (root + error * (0.5 / root)) / scale;
   return 0;
 }
+
+}  // namespace vecmath

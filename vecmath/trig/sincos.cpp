@@ -6,8 +6,10 @@
 //
 //   float   HA  0.61 ulp   LA  2.9 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
 //   double  HA  0.51 ulp   LA  3.8 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 1 ulp)
-#include "vecmath/trig/periodic.hpp"
-#include "vecmath/trig/quarter.hpp"
+#include "vecmath/parts/periodic.hpp"
+#include "vecmath/parts/quarter.hpp"
+
+namespace vecmath {
 
 namespace {
 
@@ -35,7 +37,7 @@ Both<V> fromSine(V x) {
 
 template <class K>
 struct SinCosFloat : TwoPaths<K, F32, Both<F32>> {
-  static constexpr char name[] = "vsSinCos";
+  static constexpr char name[] = "SinCos";
   static constexpr float reach = 10000;
   static Both<F32> large(F32 x) {
     const auto [sine, cosine] = fromTable(reduceTurn(x));
@@ -81,7 +83,7 @@ struct SinCosFloatEP : SinCosFloat<SinCosFloatEP> {
 
 template <class K>
 struct SinCosDouble : TwoPaths<K, F64, Both<F64>> {
-  static constexpr char name[] = "vdSinCos";
+  static constexpr char name[] = "SinCos";
   static constexpr double reach = 0x1p23;
   static Both<F64> large(F64 x) {
     const auto [sine, cosine] = fromTable(reduceTurn(x));
@@ -132,3 +134,5 @@ struct SinCosDoubleEP : SinCosDouble<SinCosDoubleEP> {
 
 ARQ_EXPORT(s, SinCos, SinCosFloatLA, SinCosFloatHA, SinCosFloatEP, 8.3f, 16.2f, 6.9f)
 ARQ_EXPORT(d, SinCos, SinCosDoubleLA, SinCosDoubleHA, SinCosDoubleEP, 26.767f, 32.735f, 19.446f)
+
+}  // namespace vecmath
