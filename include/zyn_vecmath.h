@@ -138,6 +138,14 @@ ZYN_REAL(Sin)
 ZYN_REAL(Cos)
 ZYN_REAL(Tan)
 ZYN_REAL_TWO_RESULTS(SinCos)
+/* Of half turns: Sinpi(1/2) is 1. */
+ZYN_REAL(Sinpi)
+ZYN_REAL(Cospi)
+ZYN_REAL(Tanpi)
+/* Of degrees */
+ZYN_REAL(Sind)
+ZYN_REAL(Cosd)
+ZYN_REAL(Tand)
 
 /* Two arguments */
 ZYN_REAL_TWO_ARGUMENTS(Add)
@@ -160,14 +168,6 @@ ZYN_LINEAR_FRAC(s, float)
 ZYN_LINEAR_FRAC(d, double)
 
 /* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
-
-/* Trigonometry in half turns and degrees */
-ZYN_REAL(Sinpi)
-ZYN_REAL(Cospi)
-ZYN_REAL(Tanpi)
-ZYN_REAL(Sind)
-ZYN_REAL(Cosd)
-ZYN_REAL(Tand)
 
 /* Inverse trigonometry and hyperbolic functions */
 ZYN_REAL(Acos)

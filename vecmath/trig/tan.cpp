@@ -10,12 +10,6 @@ namespace vecmath {
 
 namespace {
 
-// p / q, or q / p in the lanes where `odd` has its sign bit set
-template <class V>
-V quotient(V p, V q, Integers<V> odd) {
-  return select(odd, q, p) / select(odd, p, q);
-}
-
 template <class K>
 struct TanFloat : TwoPaths<K, F32> {
   static constexpr char name[] = "Tan";
