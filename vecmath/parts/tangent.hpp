@@ -39,7 +39,7 @@ struct TangentTable<F64> {
 template <class V>
 class TangentRow {
  public:
-  explicit TangentRow(Integers<V> point) { lookup(TangentTable<V>::rows, point, column_); }
+  explicit TangentRow(Integers<V> point) { lookup<TangentTable<V>::rows>(point, column_); }
   V distance() const { return column_[0]; }  // from the point to the pole
   V distanceLow() const { return column_[1]; }
   V pole() const { return column_[2]; }

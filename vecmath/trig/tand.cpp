@@ -11,6 +11,7 @@ namespace {
 template <class K, class V>
 struct Tand : TwoPaths<K, V> {
   static constexpr char name[] = "Tand";
+  static constexpr int abreast = isFloat<V> ? 2 : 4;
   using T = typename Lanes<V>::Element;
   static constexpr T reach = isFloat<V> ? 0x1p18 : 0x1p19;
   static V quick(V x) { return tangent(degreesToPoint(x), x); }

@@ -53,6 +53,7 @@ struct TanpiDoubleEP : Tanpi<TanpiDoubleEP, F64> {
 // From the table of tangents. Its rows and their mirror images differ a little, and so the sign of x goes in.
 template <class V>
 struct TanpiHA : TwoPaths<TanpiHA<V>, V> {
+  static constexpr int abreast = isFloat<V> ? 2 : 4;
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "Tanpi";
   static constexpr T reach = isFloat<V> ? T(halfTurnsReachFloat) : T(halfTurnsReach);
