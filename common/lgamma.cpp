@@ -14,6 +14,7 @@
 #include <cstdint>
 
 #include "common/extended.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace {
 
@@ -95,12 +96,11 @@ Extended stirling(Extended x, Extended lnOfMagnitude) {
 // Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)). Next to a zero of the result two logarithms cancel,
 // so that the product is kept in two parts.
 Extended byRecurrence(Extended x) {
-  constexpr Extended split = 0x1p33L + 1;
-  const auto cut = [](Extended a) { return a * split - (a * split - a); };
+  const auto halves = [](Extended a) { return vecmath::split(a, 0x1p33L + 1); };
   Extended high = 1, low = 0;
   for (; x < 1; x += 1) {
-    const Extended product = high * x, high1 = cut(high), high2 = high - high1, x1 = cut(x), x2 = x - x1;
-    low = low * x + (((high1 * x1 - product) + high1 * x2 + high2 * x1) + high2 * x2);
+    const Extended product = high * x;
+    low = low * x + vecmath::lostInProduct(halves(high), halves(x), product);
     high = product;
   }
   return ofPositive(x) - (extLn(std::fabs(high)) + low / high);

@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "vecmath/arith/intervals.hpp"
-#include "vecmath/arith/parts.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/binary.hpp"
 
 namespace vecmath {
 
@@ -61,9 +61,9 @@ double cubeRoot(double x) {
   const int third = (b.exponent + 1023) / 3 - 341, r = b.exponent - 3 * third;
   const double s = cbrtSeeds[b.interval()];
 
-  const Parts m = split(b.significand, 0x1p43 + 1);
+  const Pair m = split(b.significand, 0x1p43 + 1);
   const double p = m.high * (s * s), pLow = m.low * (s * s);
-  Parts d = split(1 - s * p, 0x1p27 + 1);
+  Pair d = split(1 - s * p);
   d.low -= s * pLow;
 
   // f = ((1 - d)^(-2/3) - 1) / d
@@ -72,17 +72,17 @@ double cubeRoot(double x) {
                           21505 / 59049.0, 559130 / 1594323.0, 1621477 / 4782969.0, 4717024 / 14348907.0,
                           41273960 / 129140163.0) *
                    both;
-  const Parts sum = add(2 / 3.0, e), f = split(sum.high, 0x1p27 + 1);
+  const Pair sum = add(2 / 3.0, e), f = split(sum.high);
   const double fLow = f.low + (sum.low + 0x1.5555555555555p-55);
 
-  const Parts g = split(d.high * f.high, 0x1p27 + 1);
+  const Pair g = split(d.high * f.high);
   const double gLow = ((f.high * d.low + d.low * fLow) + d.high * fLow) + g.low;
-  const Parts total = add(p, g.high * p), root = split(total.high, 0x1p27 + 1);
+  const Pair total = add(p, g.high * p), root = split(total.high);
   const double rest = total.low + ((root.low + (gLow * p + (gLow * pLow + g.high * pLow))) + pLow);
 
   const auto [high, low] = cbrtOfPowers[r];
   const double y = root.high * high + ((low * rest + low * root.high) + rest * high);
-  return std::copysign(y * powerOf2(third), x);
+  return std::copysign(y * powerOfTwo<double>(third), x);
 }
 
 template <>

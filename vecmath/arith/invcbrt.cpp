@@ -5,8 +5,8 @@
 #include <cmath>
 
 #include "vecmath/arith/intervals.hpp"
-#include "vecmath/arith/parts.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/binary.hpp"
 
 namespace vecmath {
 
@@ -20,16 +20,16 @@ double inverseCubeRoot(double x) {
   const int third = (b.exponent + 1023) / 3 - 341, r = b.exponent - 3 * third;
   const double y0 = invCbrtSeeds[32 * r + b.nearest32nd()], cube = y0 * y0 * y0;
 
-  const Parts w = split(b.significand * powerOf2(r), 0x1p37);
+  const Pair w = split(b.significand * powerOfTwo<double>(r), 0x1p37);
   const double error = 1 - w.high * cube, missing = w.low * cube, d = error - missing;
-  const Parts e = split(error, 0x1p37);
+  const Pair e = split(error, 0x1p37);
   const double series =
       horner(d, 0.22222222222222693, 0.17283950617560911, 0.14403292171950535, 0.1248285050618767,
              0.11095911313417617, 0.10047703844314275, 0.09152383574483905) *
       d * d;
-  const Parts sum = add(y0, thirdHigh * e.high * y0);
+  const Pair sum = add(y0, thirdHigh * e.high * y0);
   const double rest = ((e.low - missing) * thirdHigh + (thirdLow * d + series)) * y0;
-  return ((sum.high + sum.low) + rest) * powerOf2(-third);
+  return ((sum.high + sum.low) + rest) * powerOfTwo<double>(-third);
 }
 
 template <class T>

@@ -9,9 +9,9 @@
 #include <cmath>
 
 #include "tables/arith.hpp"
-#include "vecmath/arith/parts.hpp"
 #include "vecmath/arith/rsqrt_seed.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/binary.hpp"
 
 namespace vecmath {
 
@@ -23,16 +23,17 @@ double inverseRoot(double x) {
   const int odd = b.exponent & 1;
   const double y0 = rsqrtSeeds[32 * odd + b.nearest32nd()], square = y0 * y0;
 
-  const Parts w = split(odd ? b.significand + b.significand : b.significand, 0x1p27);
+  const Pair w = split(odd ? b.significand + b.significand : b.significand, 0x1p27);
   const double error = 1 - w.high * square, missing = w.low * square, e = error - missing;
   const double series =
       horner(e, 0.37500000000000006, 0.3125000000002777, 0.273437499993323, 0.24609374072343038,
              0.2255860271293048, 0.20955021595391707, 0.19612130511003417) *
       e * e;
   // y0 (1 + e/2 + series): the digits of e beyond `half` join the series.
-  const Parts half = split(error, 0x1p27);
-  const Parts sum = add(y0, 0.5 * y0 * half.high);
-  return (y0 * (series - 0.5 * (missing - half.low)) + sum.low + sum.high) * powerOf2((odd - b.exponent) / 2);
+  const Pair half = split(error, 0x1p27);
+  const Pair sum = add(y0, 0.5 * y0 * half.high);
+  return (y0 * (series - 0.5 * (missing - half.low)) + sum.low + sum.high) *
+         powerOfTwo<double>((odd - b.exponent) / 2);
 }
 
 template <class V>
@@ -85,7 +86,7 @@ struct InvSqrtDouble : InvSqrt<F64> {
 };
 struct InvSqrtDoubleHA : InvSqrt<F64> {
   static I64 eval(F64 x, F64& y) {
-    const F64 y0 = rsqrtSeed(x), high = leading26(x), low = x - high, square = y0 * y0;
+    const F64 y0 = rsqrtSeed(x), high = head(x), low = x - high, square = y0 * y0;
     const F64 e = (1 - high * square) - square * low;
     y = y0 + (e * rsqrtSeries(e)) * y0;
     return outsidePositive(x, 0x1p-970, largestDouble);

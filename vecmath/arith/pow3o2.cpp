@@ -11,6 +11,7 @@
 #include "vecmath/arith/intervals.hpp"
 #include "vecmath/arith/rsqrt_seed.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -70,11 +71,10 @@ struct Pow3o2FloatLA : Pow3o2Float {
 };
 // The product of root and argument is summed from halves of both, with the root's remaining error.
 struct Pow3o2FloatHA : Pow3o2Float {
-  static F32 leading12(F32 x) { return (F32)((I32)x & ~0xFFF); }
   static I32 eval(F32 x, F32& y) {
     const F32 y0 = rsqrtEstimate(x), root0 = x * y0, half0 = 0.5f * y0, error = 0.5f - root0 * half0;
     const F32 root = root0 + error * root0, half = half0 + error * half0;
-    const F32 high = leading12(root), low = root - high, xHigh = leading12(x), xLow = x - xHigh;
+    const F32 high = head(root), low = root - high, xHigh = head(x), xLow = x - xHigh;
     const F32 residual = ((x - high * high) - high * low) - root * low;  // x - root^2
     y = ((residual * (half * x) + root * xLow) + low * xHigh) + high * xHigh;
     return outsideRange(x);

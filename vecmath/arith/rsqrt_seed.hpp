@@ -18,7 +18,4 @@ inline F64 rsqrtSeries(F64 e) {
   return horner(e, 0.49999999999997785, 0.37500000000001366, 0.31250016501874495, 0.27343754675366555);
 }
 
-// The 26 leading digits, whose products with a float are exact.
-inline F64 leading26(F64 x) { return (F64)((I64)x & ~0x7FFFFFFLL); }
-
 }  // namespace vecmath

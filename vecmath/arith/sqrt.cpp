@@ -11,6 +11,7 @@
 
 #include "vecmath/arith/rsqrt_seed.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -92,7 +93,7 @@ struct SqrtDoubleLA : SqrtDouble {
 };
 struct SqrtDoubleHA : SqrtDouble {
   static I64 eval(F64 x, F64& y) {
-    const F64 y0 = rsqrtSeed(x), high = leading26(x), low = x - high, square = y0 * y0;
+    const F64 y0 = rsqrtSeed(x), high = head(x), low = x - high, square = y0 * y0;
     const F64 e = (1 - high * square) - square * low;
     y = (((e * rsqrtSeries(e)) * y0) * x + low * y0) + high * y0;
     return outside(x);

@@ -6,6 +6,7 @@
 //           LA  2.6 ulp    the same                          LA  2.9 ulp    the same
 //           EP  2^-15.3    N = 32, degree 2                  EP  2^-30.2    N = 128, degree 3
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exact.hpp"
 #include "vecmath/parts/exp_special.hpp"
 #include "vecmath/parts/small_first.hpp"
 

@@ -11,14 +11,14 @@
 #include <cmath>
 
 #include "common/simd.hpp"
-#include "vecmath/parts/pair.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
 // ---- One point of any size ----
 
 // From 0 to pi, for y >= 0 and any x, zeros and infinities included, but no NaN. Good to some 2^-60.
-Pair angleOf(double y, double x);
+Pair<double> angleOf(double y, double x);
 // The same in half turns, rounded.
 double halfTurnsOf(double y, double x);
 
@@ -28,7 +28,7 @@ int atan2Special(T y, T x, T& r) {
     r = std::isnan(y) ? y * 1 : x * 1;
   } else {
     const Pair angle = angleOf(std::fabs(y), x);
-    r = std::copysign(static_cast<T>(angle.head + angle.tail), y);
+    r = std::copysign(static_cast<T>(sum(angle)), y);
   }
   return 0;
 }
@@ -94,7 +94,7 @@ inline constexpr double allBits = std::bit_cast<double>(~0ull);
 
 struct NearDirectionDouble {
   F64 high, low;
-  F64 head, tail;  // of t
+  Pair<F64> t;
 
   // Rows of slope, mask, angle and its rest. The mask is zero for the vertical direction, whose t is -x/y.
   NearDirectionDouble(F64 y, F64 x, const double (&rows)[5][4]) {
@@ -109,30 +109,26 @@ struct NearDirectionDouble {
     low = column[3];
 
     // Products of heads with the slopes are exact.
-    const F64 heightHead = leading26(height), heightTail = height - heightHead;
-    const F64 widthHead = leading26(width), widthTail = width - widthHead;
-    F64 dividend, dividendTail, divisor, divisorTail;
-    add(masked(mask, heightHead) - slope * widthHead, masked(mask, heightTail) - slope * widthTail, dividend,
-        dividendTail);
-    add(masked(mask, widthHead) + slope * heightHead, masked(mask, widthTail) + slope * heightTail, divisor,
-        divisorTail);
+    const F64 heightHead = head(height), heightTail = height - heightHead;
+    const F64 widthHead = head(width), widthTail = width - widthHead;
+    const Pair dividend =
+        shortSum(masked(mask, heightHead) - slope * widthHead, masked(mask, heightTail) - slope * widthTail);
+    const Pair divisor =
+        shortSum(masked(mask, widthHead) + slope * heightHead, masked(mask, widthTail) + slope * heightTail);
 
-    const F64 inverse = leading26(1 / divisor), error = (divisor * inverse - 1) + divisorTail * inverse;
+    const F64 inverse = head(1 / divisor.high), error = (divisor.high * inverse - 1) + divisor.low * inverse;
     const F64 rest = inverse * (error * error - error);
-    head = dividend * inverse;
-    tail = (dividend * rest + rest * dividendTail) + dividendTail * inverse;
+    t.high = dividend.high * inverse;
+    t.low = (dividend.high * rest + rest * dividend.low) + dividend.low * inverse;
   }
 
   // where the parts of a small t would get lost
-  I64 vanishing() const { return outside(head, 0x1p-970, 0x1p1023) & (head != 0); }
-
-  static F64 leading26(F64 x) { return (F64)((I64)x & ~0x7FFFFFFLL); }
+  I64 vanishing() const { return outside(t.high, 0x1p-970, 0x1p1023) & (t.high != 0); }
 
  private:
-  static void add(F64 a, F64 b, F64& head, F64& tail) {
-    const F64 sum = a + b;
-    head = leading26(sum);
-    tail = (b + (a - sum)) + (sum - head);
+  static Pair<F64> shortSum(F64 a, F64 b) {  // with a head as `high`
+    const F64 sum = a + b, high = head(sum);
+    return {high, (b + (a - sum)) + (sum - high)};
   }
 };
 
@@ -217,12 +213,12 @@ inline I64 atan2HA(F64 y, F64 x, F64& r) {
       {0, allBits, 0, 0},
   };
   const NearDirectionDouble near(y, x, directions);
-  const F64 t = near.tail + near.head, s = t * t;
+  const F64 t = sum(near.t), s = t * t;
   F64 even, odd;
   arctangentSeries(s * s, even, odd);
   const F64 low =
-      ((masked(x < 0, broadcast(-0x1.1a64p-53)) + (near.low + near.tail)) + t * (s * (even + s * odd))) +
-      near.head;
+      ((masked(x < 0, broadcast(-0x1.1a64p-53)) + (near.low + near.t.low)) + t * (s * (even + s * odd))) +
+      near.t.high;
   r = unfold(near.high + low, y, x, M_PI);
   return outsideExactSides(y, x) | near.vanishing();
 }

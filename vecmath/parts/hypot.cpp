@@ -1,6 +1,6 @@
 #include "vecmath/parts/hypot.hpp"
 
-#include "vecmath/parts/pair.hpp"
+#include "vecmath/parts/binary.hpp"
 
 namespace vecmath {
 
@@ -21,12 +21,12 @@ int hypotSpecial(double x, double y, double& r) {
   const double scale = largest > 0x1p500 ? 0x1p-600 : largest < 0x1p-400 ? 0x1p700 : 1;
   const double larger = largest * scale, smaller = least * scale;
   const bool close = exponentField(larger) - exponentField(smaller) <= 6;
-  const Pair a = halves(larger), b = close ? halves(smaller) : Pair{0, smaller};
-  const double high = a.head * a.head + b.head * b.head;
-  const double low = (a.tail * (larger + a.head) + smaller * b.tail) + b.head * b.tail;
+  const Pair a = split(larger), b = close ? split(smaller) : Pair<double>{0, smaller};
+  const double high = a.high * a.high + b.high * b.high;
+  const double low = (a.low * (larger + a.high) + smaller * b.low) + b.high * b.low;
   const double root = sqrt(F64{high + low})[0];
-  const Pair s = halves(root);
-  const double error = (((high - s.head * s.head) - 2 * s.head * s.tail) - s.tail * s.tail) + low;
+  const Pair s = split(root);
+  const double error = (((high - s.high * s.high) - 2 * s.high * s.low) - s.low * s.low) + low;
   r = (root + error * (0.5 / root)) / scale;
   return 0;
 }

@@ -6,7 +6,7 @@
 #pragma once
 #include <cmath>
 
-#include "common/simd.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -14,12 +14,12 @@ namespace vecmath {
 // exact; a much smaller number has none.
 template <class V>
 void sumOfSquares(V x, V y, V& high, V& low) {
-  constexpr std::int64_t leading = isFloat<V> ? ~0x7FFFF : ~0x3FFFFFFFFFFF;
+  constexpr int digits = isFloat<V> ? 5 : 7;
   constexpr int muchSmaller = isFloat<V> ? 4 << 23 : 6 << 20;  // 2^-4, 2^-6
   const V larger = max(abs(x), abs(y)), smaller = min(abs(y), abs(x));
   const I32 gap = (I32)((U32)larger - (U32)smaller);
-  const V largeHead = (V)((Integers<V>)larger & leading);
-  const V smallHead = select((Integers<V>)(gap > muchSmaller), V{}, (V)((Integers<V>)smaller & leading));
+  const V largeHead = head<digits>(larger);
+  const V smallHead = select((Integers<V>)(gap > muchSmaller), V{}, head<digits>(smaller));
   const V smallTail = smaller - smallHead;
   high = largeHead * largeHead + smallHead * smallHead;
   low = ((larger - largeHead) * (larger + largeHead) + smaller * smallTail) + smallHead * smallTail;
@@ -40,8 +40,8 @@ inline I32 hypotHA(F32 x, F32 y, F32& r) {
   F32 high, low, root, half;
   sumOfSquares(x, y, high, low);
   roots(high + low, root, half);
-  const F32 head = (F32)((I32)root & ~0x1FFF), tail = root - head;
-  r = root - half * ((((head * head - high) + head * tail) + tail * root) - low);
+  const F32 upper = head<11>(root), lower = root - upper;
+  r = root - half * ((((upper * upper - high) + upper * lower) + lower * root) - low);
   return outsideHypot(high + low);
 }
 inline I32 hypotLA(F32 x, F32 y, F32& r) {

@@ -3,24 +3,11 @@
 #include <algorithm>
 #include <initializer_list>
 
+#include "vecmath/parts/exact.hpp"
+
 namespace vecmath {
 
 namespace {
-
-// A number and what its roundings have lost
-struct Exact {
-  F64 high, low{};
-  void add(F64 x) {
-    const F64 sum = high + x;
-    low += (high - sum) + x;
-    high = sum;
-  }
-  void normalise() {
-    const F64 sum = high + low;
-    low = (high - sum) + low;
-    high = sum;
-  }
-};
 
 // An integer's last two digits
 I64 lastDigits(F64 x) { return (I64)(x + 0x1.8p52) & 3; }
@@ -30,16 +17,16 @@ I64 lastDigits(F64 x) { return (I64)(x + 0x1.8p52) & 3; }
 Turn<F64> subtractEighths(F64 x) {
   const F64 whole = rounded<_MM_FROUND_TRUNC>(x * 0x1.45f306dc9c883p0);
   const F64 quarters = rounded<_MM_FROUND_CEIL>(whole * 0.5), n = 2 * quarters;
-  Exact few{x - 0x1.921fb54p-1 * n};
-  few.add(-0x1.10b4612p-31 * n);
-  few.add(0x1.676733cp-61 * n);
+  Pair<F64> few{x - 0x1.921fb54p-1 * n, F64{}};
+  accumulate(few, -0x1.10b4612p-31 * n);
+  accumulate(few, 0x1.676733cp-61 * n);
   few.low -= 0x1.1701b839a252p-89 * n;
 
-  Exact many{x - 0x1.921fap-1 * n};
-  many.add(-0x1.54443p-21 * n);
-  many.add(0x1.73dcap-44 * n);
-  many.normalise();
-  many.add(0x1.3b39ap-64 * n);
+  Pair<F64> many{x - 0x1.921fap-1 * n, F64{}};
+  accumulate(many, -0x1.54443p-21 * n);
+  accumulate(many, 0x1.73dcap-44 * n);
+  many = addSmaller(many.high, many.low);
+  accumulate(many, 0x1.3b39ap-64 * n);
   many.low -= 0x1.45c06e0e68948p-87 * n;
 
   const I64 small = x < 0x1p23;
@@ -53,7 +40,7 @@ Turn<F64> multiplyWithDigits(F64 x) {
   const I64 groups = lanewise<I64>([&](int lane) { return groupOf(((I64)x)[lane]); });
   const auto t = [at = Rows64(groups)](int k) { return lookup(fourByPi + k, at); };
   const F64 scaled = x * 0x1p-200;  // the groups are larger by as much
-  const F64 high = (F64)((I64)scaled & -(1 << 27)), low = scaled - high;
+  const F64 high = head(scaled), low = scaled - high;
 
   // The upper end of the product, without its whole turns (of 8 units)
   F64 sum = t(0) * low + high * t(1), error = (t(0) * low - sum) + high * t(1);
@@ -66,10 +53,10 @@ Turn<F64> multiplyWithDigits(F64 x) {
 
   const F64 whole = rounded<_MM_FROUND_TRUNC>(((b + error) + t(2) * low) + high * t(3));
   const F64 quarters = rounded<_MM_FROUND_CEIL>(whole * 0.5), fraction = b - whole;
-  Exact rest{(fraction + error) + (whole - 2 * quarters), error + (fraction - (fraction + error))};
+  Pair<F64> rest{(fraction + error) + (whole - 2 * quarters), error + (fraction - (fraction + error))};
   for (const F64 product : {t(2) * low, high * t(3), t(3) * low, high * t(4), t(4) * low, high * t(5),
                             t(5) * low + high * t(6), t(6) * low + high * t(7)})
-    rest.add(product);
+    accumulate(rest, product);
 
   // pi/4 times the rest: the leading digits of both have an exact product.
   const F64 last = low * t(7) + high * t(8), all = rest.high + last, shifter = all * 0x1.8p26;

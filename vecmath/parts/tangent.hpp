@@ -8,8 +8,8 @@
 #include <iterator>
 #include <type_traits>
 
-#include "common/simd.hpp"
 #include "tables/tangent.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -24,14 +24,11 @@ struct TangentTable;
 template <>
 struct TangentTable<F32> {
   static constexpr auto& rows = tangentFloat;
-  // Cutting the lower half of the digits makes products exact.
-  static F32 shorten(F32 x) { return (F32)((I32)x & -0x1000); }
-  static F32 reciprocalEstimate(F32 x) { return shorten(reciprocal(x)); }
+  static F32 reciprocalEstimate(F32 x) { return head(reciprocal(x)); }
 };
 template <>
 struct TangentTable<F64> {
   static constexpr auto& rows = tangentDouble;
-  static F64 shorten(F64 x) { return (F64)((I64)x & -0x8000000); }
   static F64 reciprocalEstimate(F64 x) { return widenLow(reciprocal(narrow(x, x))); }
 };
 
@@ -74,11 +71,11 @@ V tangentNear(Integers<V> point, V rest, Low... restLow) {
   constexpr auto one = typename Lanes<V>::Element(1);
   const TangentRow<V> row(point);
 
-  const V toPole = row.distance() - rest, head = Table::shorten(toPole);
+  const V toPole = row.distance() - rest, upper = head(toPole);
   const V lostDistance = (row.distance() - toPole) - rest;
-  const V tail = (lostDistance - ... - restLow) + (row.distanceLow() + (toPole - head));
+  const V tail = (lostDistance - ... - restLow) + (row.distanceLow() + (toPole - upper));
 
-  const V estimate = Table::reciprocalEstimate(head), e = constant<one> - head * estimate;
+  const V estimate = Table::reciprocalEstimate(upper), e = constant<one> - upper * estimate;
   const V y = estimate * e + estimate;
   const V refined = refinement == Refinement::product ? y * (e * e + constant<one>) : y + e * e * y;
   const V t = tail * refined, correction = refined * (t * t - (t - e));

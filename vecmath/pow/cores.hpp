@@ -12,6 +12,7 @@
 
 #include "common/simd.hpp"
 #include "tables/pow.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -63,10 +64,6 @@ inline constexpr float powCoefficients[] = {-0.151772052f, 0.169648811f, -0.1646
 inline constexpr float powxCoefficients[] = {0.167194545f,  -0.18974027f, 0.198618889f,
                                              -0.249080881f, 0.333351225f, -0.5f};
 
-// A number of about 36 bits as a sum of two floats.
-struct Pair {
-  F32 high, low;
-};
 struct LnRow {  // ln of a reciprocal in two parts, and the reciprocal
   F32 high, low, reciprocal;
 };
@@ -77,15 +74,15 @@ inline LnRow lnRow(F32 x) {
   return {row[0], row[1], row[2]};
 }
 inline F32 lnTail(F32 u) { return horner<-0.5f, 0.333333343f, -0.25f>(u) * (u * u); }  // ln(1 + u) - u
-inline constexpr auto& splitter32 = constant<4097.0f>;  // leaves the upper half of a number's digits
-// The product of a pair and a number; the upper part is exact.
-inline Pair multiply(Pair a, F32 y) {
-  const F32 sum = a.high + a.low, scaled = splitter32 * sum, high = (sum + scaled) - scaled;
+// The product of a long number and a short one; the upper part is exact.
+inline Pair<F32> multiply(Pair<F32> a, F32 b) {
+  constexpr auto& splitter = constant<4097.0f>;
+  const F32 sum = a.high + a.low, scaled = splitter * sum, high = (sum + scaled) - scaled;
   const F32 middle = (a.high - high) + a.low;
-  const F32 yScaled = splitter32 * y, yHigh = yScaled - (yScaled - y), yLow = y - yHigh;
-  return {high * yHigh, (middle * yLow + high * yLow) + middle * yHigh};
+  const auto [bHigh, bLow] = split(b, splitter);
+  return {high * bHigh, (middle * bLow + high * bLow) + middle * bHigh};
 }
-inline F32 exp(Pair t) {
+inline F32 exp(Pair<F32> t) {
   const F32 shifted = t.high * log2e + shifter32, whole = shifted - shifter32;
   const F32 u = ((t.high - whole * ln2Upper) - whole * ln2Lower) + t.low;
   const F32 p = horner<1.0f, 0.999999881f, 0.49999392f, 0.166674316f, 0.0418735221f, 0.00829171948f>(u);
@@ -96,21 +93,21 @@ inline constexpr auto& ln2Low = constant<3.19461833e-05f>;
 constexpr std::int32_t pairLimit = 0x42819F00;  // 64.8; the results stay within 2^-93.5 and 2^93.5
 
 inline I32 powPair(F32 x, F32 y, F32& r) {
-  const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFFF00);
+  const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = head<16>(m);
   const F32 exponent = toFloat(((I32)x >> 23) - 127);
   const LnRow row = lnRow(x);
   const F32 uHigh = mHigh * row.reciprocal - one32, uLow = row.reciprocal * (m - mHigh);
   const F32 table = row.high + exponent * ln2High, sum = uHigh + table, high = sum + uLow;
   const F32 low = ((uHigh - (sum - table)) + (lnTail(uHigh + uLow) + (row.low + exponent * ln2Low))) +
                   (uLow - (high - sum));
-  const Pair product = multiply({high, low}, y);
+  const Pair product = multiply(Pair{high, low}, y);
   const F32 t = product.low + product.high;
   r = exp({t, (product.high - t) + product.low});
   return outside(x) | beyond(t, pairLimit);
 }
 
 inline I32 powxPair(F32 x, F32 y, F32& r) {
-  const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = (F32)((I32)m & 0x7FFFC000);
+  const F32 m = (F32)(((I32)x & 0x007FFFFF) | 0x3F800000), mHigh = head<10>(m);
   const F32 exponent = toFloat(((I32)x >> 23) - 127);
   const LnRow row = lnRow(x);
   const F32 uHigh = mHigh * row.reciprocal - one32, uLow = (m - mHigh) * row.reciprocal;
@@ -119,7 +116,7 @@ inline I32 powxPair(F32 x, F32 y, F32& r) {
   const F32 joins = masked(near1, uLow), stays = masked(~near1, uLow);
   const F32 high = ((row.high + uHigh) + exponent * ln2High) + joins;
   const F32 low = (lnTail(uHigh + uLow) + (row.low + exponent * ln2Low)) + stays;
-  const Pair product = multiply({high, low}, y);
+  const Pair product = multiply(Pair{high, low}, y);
   r = exp(product);
   return outside(x) | beyond(product.high, pairLimit);
 }
@@ -184,8 +181,6 @@ I64 powByTables(F64 x, F64 y, F64& r) {
 
 // ---- in pairs of doubles ----------------------------------------------------------------------------
 
-inline F64 upperPart(F64 x) { return (F64)((I64)x & std::int64_t(0xFFFFFFFFF8000000)); }  // 26 bits
-
 enum class Ending { exact, fast };
 constexpr std::int32_t powLimit = 0x408F3FFF, powxLimit = 0x408FEFFF;  // |y log2 x| below 1000 and 1022
 
@@ -197,7 +192,7 @@ I64 powExtended(F64 x, F64 y, F64& r) {
   const I32 exponents = (I32)((U32)x - 0x3FE7FE00) >> 20;
   const F64 exponent = toDoubleLow(oddLanes(exponents, exponents));
 
-  const F64 m = (F64)(((I64)x & 0x000FFFFFFFFFFFFF) | 0x3FF0000000000000), mHigh = upperPart(m);
+  const F64 m = (F64)(((I64)x & 0x000FFFFFFFFFFFFF) | 0x3FF0000000000000), mHigh = head(m);
   const F64 g = lookup(reciprocal1024, row);
   F64 tableHigh, tableLow;
   lookup(log2Of1024, row, tableHigh, tableLow);
@@ -212,7 +207,7 @@ I64 powExtended(F64 x, F64 y, F64& r) {
   const F64 low = lows + q, log = size + low, logLow = low - (log - size);
 
   // y log2 x, the upper part exact
-  const F64 logHigh = upperPart(log), logMiddle = log - logHigh, yHigh = upperPart(y), yMiddle = y - yHigh;
+  const F64 logHigh = head(log), logMiddle = log - logHigh, yHigh = head(y), yMiddle = y - yHigh;
   const F64 t = logHigh * yHigh;
   const F64 tLow = ((logMiddle * yMiddle + yHigh * logMiddle) + logHigh * yMiddle) + logLow * y;
 

@@ -9,57 +9,21 @@
 #include <cstdint>
 #include <limits>
 
-#include "common/bits.hpp"
 #include "tables/pow.hpp"
 #include "vecmath/frame/kernel.hpp"
+#include "vecmath/parts/binary.hpp"
 
 namespace vecmath {
 
 namespace {
 
-template <class T>
-struct Format;
-template <>
-struct Format<float> {
-  static constexpr int fraction = 23, bias = 127;
-  static constexpr float splitter = 4097, huge = 0x1p127f, tiny = 0x1p-126f;
-};
-template <>
-struct Format<double> {
-  static constexpr int fraction = 52, bias = 1023;
-  static constexpr double splitter = 134217729, huge = 0x1p1023, tiny = 0x1p-1022;
-};
-
-template <class T>
-int exponentField(T x) {
-  return bits(x) >> Format<T>::fraction & (2 * Format<T>::bias + 1);
-}
-template <class T>
-T withExponentField(T x, int field) {
-  constexpr Bits<T> mask = Bits<T>{2 * Format<T>::bias + 1} << Format<T>::fraction;
-  return std::bit_cast<T>((bits(x) & ~mask) | Bits<T>(field) << Format<T>::fraction);
-}
-template <class T>
-T powerOfTwo(int exponent) {
-  return withExponentField(T{0}, exponent + Format<T>::bias);
-}
-template <class T>
-struct Halves {  // an exact sum; products of upper halves are exact
-  T high, low;
-};
-template <class T>
-Halves<T> split(T x) {
-  const T scaled = Format<T>::splitter * x, high = scaled - (scaled - x);
-  return {high, x - high};
-}
-
 enum Parity { fractional, even, odd };
 template <class T>  // of a finite or infinite number other than 0
 Parity parity(T y) {
-  const int exponent = exponentField(y) - Format<T>::bias;
-  if (exponent < 0 || exponent > Format<T>::bias) return fractional;
-  if (exponent > Format<T>::fraction) return even;
-  const auto unit = Bits<T>{1} << (Format<T>::fraction - exponent);
+  const int exponent = exponentField(y) - exponentBias<T>;
+  if (exponent < 0 || exponent > exponentBias<T>) return fractional;
+  if (exponent > fractionDigits<T>) return even;
+  const auto unit = Bits<T>{1} << (fractionDigits<T> - exponent);
   if (bits(y) & (unit - 1)) return fractional;
   return bits(y) & unit ? odd : even;  // the exponent field of 1 is odd, and stands in for the hidden bit
 }
@@ -76,20 +40,20 @@ T undefined() {
 // Results beyond the range. Products, because they raise the flags.
 template <PowKind kind, class T>
 int overflowed(T sign, T& r) {
-  const T huge = opaque(Format<T>::huge);
+  const T huge = opaque(std::numeric_limits<T>::max());
   r = sign * (huge * huge);
   return kind == PowKind::powx ? noError : overflow;
 }
 template <PowKind kind, class T>
 int vanished(T sign, T& r) {
-  const T tiny = opaque(Format<T>::tiny);
+  const T tiny = opaque(std::numeric_limits<T>::min());
   r = sign * (tiny * tiny);
   return kind == PowKind::powr ? underflow : noError;
 }
 // y log2 x so small that the result is 1.
 template <class T>
 int unchanged(T sign, T& r) {
-  r = sign * (1 + opaque(Format<T>::tiny));
+  r = sign * (1 + opaque(std::numeric_limits<T>::min()));
   return noError;
 }
 // `size` is about log2 x; the sum of the exponents of two factors bounds their product.
@@ -120,10 +84,8 @@ int finitePower(float x, float y, float sign, float& r) {
   const float m3 = m2 * reciprocal3Float[i3];
   const float reciprocals = (reciprocal1Float[i1] * reciprocal2Float[i2]) * reciprocal3Float[i3];
 
-  const auto [mHigh, mLow] = split(m);
-  const auto [gHigh, gLow] = split(reciprocals);
   const float rest = m3 - 1.44140625f;
-  const float restLow = mLow * gLow + (mHigh * gLow + (gHigh * mLow + (mHigh * gHigh - m3)));
+  const float restLow = lostInProduct(split(reciprocals), split(m), m3);
   const float size = rest + sum3, sizeLow = (sum3 - size) + rest;
 
   const int reach = exponentField(size) + exponentField(y);
@@ -205,10 +167,8 @@ int finitePower(double x, double y, double sign, double& r) {
   const double m3 = m2 * reciprocal3Double[i3];
   const double reciprocals = (reciprocal1Double[i1] * reciprocal2Double[i2]) * reciprocal3Double[i3];
 
-  const auto [mHigh, mLow] = split(m);
-  const auto [gHigh, gLow] = split(reciprocals);
   const double rest = m3 - 0x1.715474p0;
-  const double restLow = (((mHigh * gHigh - m3) + gHigh * mLow) + mHigh * gLow) + mLow * gLow;
+  const double restLow = lostInProduct(split(reciprocals), split(m), m3);
   const double sum = ((exponent + log1Double[i1][0]) + log2Double[i2][0]) + log3Double[i3][0];  // exact
   const double size = sum + rest, sizeLow = (sum - size) + rest;
 

@@ -1,6 +1,7 @@
 // Angles in half turns and in degrees. Other than radians they are reduced without an error: what is left of
 // a multiple of half a turn is a number of the argument's own format.
 #pragma once
+#include "vecmath/parts/exact.hpp"
 #include "vecmath/parts/periodic.hpp"
 
 namespace vecmath {
@@ -70,15 +71,11 @@ struct Steps {  // from one point to the next, and what is left
 template <class V>
 constexpr int pointsAQuarter = isFloat<V> ? 64 : 128;
 
-template <class V>
-struct Angle {
-  V high, low;
-};
 // r (high + low), where the product of `high` and a head of r is exact; `all` is their sum
 template <auto high, auto low, auto all, class V>
-Angle<V> radians(V r) {
-  const V head = (V)((Integers<V>)r & (isFloat<V> ? -0x1000 : -0x4000000));
-  const V product = constant<high> * head, rest = head * constant<low> + (r - head) * constant<all>;
+Pair<V> radians(V r) {
+  const V upper = head < isFloat<V> ? 12 : 27 > (r), lower = r - upper;
+  const V product = constant<high> * upper, rest = upper * constant<low> + lower * constant<all>;
   const V angle = rest + product;
   return {angle, rest + (product - angle)};
 }
@@ -106,8 +103,8 @@ inline Steps<F64> halfTurnsToPoint(F64 x) {
   const F64 shifted = x + constant<0x1.8p44>;
   return {(I64)shifted, x - (shifted - constant<0x1.8p44>)};
 }
-inline Angle<F32> halfTurnsToRadians(F32 r) { return radians<3.1416015625f, -8.90891e-06f, 3.1415927f>(r); }
-inline Angle<F64> halfTurnsToRadians(F64 r) {
+inline Pair<F32> halfTurnsToRadians(F32 r) { return radians<3.1416015625f, -8.90891e-06f, 3.1415927f>(r); }
+inline Pair<F64> halfTurnsToRadians(F64 r) {
   return radians<3.1415926814079285, -2.7818135228334233e-08, M_PI>(r);
 }
 
@@ -144,10 +141,10 @@ inline Steps<F64> degreesToPoint(F64 x) {
   const auto whole = nearest(x * constant<512 / 360.0>);
   return {(I64)whole.bits, x - whole.n * constant<0.703125>};
 }
-inline Angle<F32> degreesToRadians(F32 r) {
+inline Pair<F32> degreesToRadians(F32 r) {
   return radians<0.0174560546875f, -2.7621675e-06f, float(degree)>(r);
 }
-inline Angle<F64> degreesToRadians(F64 r) {
+inline Pair<F64> degreesToRadians(F64 r) {
   return radians<0.01745329238474369, 1.3519960527851425e-10, degree>(r);
 }
 

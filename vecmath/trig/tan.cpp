@@ -86,8 +86,8 @@ struct TanDoubleQuotient : TanDouble<K> {
     const F64 r = flipSign(turn.rest, x), toPole = row.distance() - r;
 
     const F64 estimate = TangentTable<F64>::reciprocalEstimate(toPole);
-    const F64 head = TangentTable<F64>::shorten(toPole), tail = toPole - head;
-    const F64 e = (constant<1.0> - head * estimate) - tail * estimate, z = e * e;
+    const F64 upper = head(toPole), lower = toPole - upper;
+    const F64 e = (constant<1.0> - upper * estimate) - lower * estimate, z = e * e;
     const F64 refined = estimate + (e + z) * (estimate + z * estimate);
     return ((row.value() + row.slope() * r) + row.pole() * refined) + r * row.rest(r);
   }

@@ -23,7 +23,7 @@ struct Atan2pi : Kernel {
     }
     if constexpr (isFloat<V>) {
       const Pair angle = angleOf(std::fabs(y), x);
-      r = std::copysign(static_cast<T>((angle.head + angle.tail) * M_1_PI), y);
+      r = std::copysign(static_cast<T>(sum(angle) * M_1_PI), y);
     } else {
       r = std::copysign(halfTurnsOf(std::fabs(y), x), y);
     }
@@ -111,8 +111,8 @@ struct Atan2piDoubleHA : Atan2pi<F64> {
   static I64 eval(F64 y, F64 x, F64& r) {
     constexpr double inverseHigh = 0x1.45f307p-2, inverseLow = -0x1.1b1bbead603d9p-29;  // 1/pi
     const NearDirectionDouble near(y, x, directions);
-    const F64 t = near.head + near.tail, tail = near.tail - (t - near.head);
-    const F64 tHead = NearDirectionDouble::leading26(t), tTail = tail + (t - tHead);
+    const F64 t = sum(near.t), tail = near.t.low - (t - near.t.high);
+    const F64 tHead = head(t), tTail = tail + (t - tHead);
     const F64 high = inverseHigh * tHead, low = tHead * inverseLow + tTail * M_1_PI;
     const F64 turns = low + high, rest = low - (turns - high);
     const F64 s = t * t, s2 = s * s;

@@ -1,11 +1,12 @@
 // What is left of x when multiples of y are taken away: in Fmod the quotient is cut to an integer, in
 // Remainder it is the nearest one, ties to even. All results are exact.
 //
-// With q the rounded quotient and y = head + tail, r = (x - q head) - q tail, where the products are exact
+// With q the rounded quotient and y = high + low, r = (x - q high) - q low, where the products are exact
 // for q up to half the digits. A quotient that was rounded past its integer is put right by one more y.
 #include <cmath>
 
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -18,11 +19,10 @@ struct DivisionRest : Kernel {
 
   static auto eval(V x, V y, V& r) {
     constexpr int direction = nearest ? _MM_FROUND_TO_NEAREST_INT : _MM_FROUND_TO_ZERO;
-    constexpr std::int64_t leadingHalf = isFloat<V> ? ~0xFFF : ~0x7FFFFFF;
     const V dividend = abs(x), divisor = abs(y), quotient = dividend / divisor,
             q = rounded<direction>(quotient);
-    const V head = (V)((Integers<V>)divisor & leadingHalf), tail = divisor - head;
-    V rest = (dividend - q * head) - q * tail;
+    const V high = head(divisor), low = divisor - high;
+    V rest = (dividend - q * high) - q * low;
     if (nearest)
       rest -= flipSign(masked(abs(rest) > T{0.5} * divisor, divisor), rest);
     else
