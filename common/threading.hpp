@@ -35,3 +35,28 @@ void runPerThread(const zyn_threading* services, std::int64_t threads, F&& body)
     (*static_cast<std::remove_reference_t<F>*>(f))(thread);
   });
 }
+
+// body(task, thread, alone) for every task, where alone(f) calls f() while no other body is within such a
+// call
+template <class F>
+void runMergingTasks(const zyn_threading* services, std::int64_t tasks, std::int64_t threads, F&& body) {
+  if (!services) {
+    for (std::int64_t task = 0; task < tasks; ++task) body(task, std::int64_t{0}, [](auto&& f) { f(); });
+    return;
+  }
+  struct Context {
+    const zyn_threading* services;
+    std::remove_reference_t<F>* body;
+  } context{services, &body};
+  services->run_merging_tasks(tasks, threads, &context,
+                              [](std::int64_t task, std::int64_t thread, std::int64_t third, void* context) {
+                                const auto& [services, body] = *static_cast<Context*>(context);
+                                (*body)(task, thread, [&, services = services](auto&& f) {
+                                  using G = std::remove_reference_t<decltype(f)>;
+                                  services->run_alone(task, thread, third, &f,
+                                                      [](std::int64_t, std::int64_t, std::int64_t, void* f) {
+                                                        (*static_cast<G*>(f))();
+                                                      });
+                                });
+                              });
+}

@@ -26,89 +26,88 @@ extern "C" {
 
 typedef struct SSTask SSTask;
 
-/* What a task holds. In brackets the status when an entry needs the parameter and the task has none;
-   every storage word answers -4044. (i) marks pointers to integers, which have 32 or 64 bits as the task
-   was told at its creation; all others lead to values of the task's type. */
+/* What a task holds. (i) marks pointers to integers, which have 32 or 64 bits as the task was told at its
+   creation; all others lead to values of the task's type. */
 enum SSParamId {
-  SSParamDimension = 1,           /* (i) p, the number of variables [-4001] */
-  SSParamObservationCount = 2,    /* (i) n [-4002] */
-  SSParamObservations = 3,        /* p times n values [-4032] */
-  SSParamObservationStorage = 4,  /* (i) an SSStorage */
-  SSParamVariableIndices = 5,     /* (i) p entries: 0 leaves the variable's results as they are [-4004] */
-  SSParamWeights = 6,             /* one for each observation [-4005] */
-  SSParamMean = 7,                /* [-4006] */
-  SSParamRawMoment2 = 8,          /* [-4007] */
-  SSParamRawMoment3 = 9,          /* [-4008] */
-  SSParamRawMoment4 = 10,         /* [-4009] */
-  SSParamCentralMoment2 = 11,     /* the variance, over n - 1 [-4010] */
-  SSParamCentralMoment3 = 12,     /* [-4011] */
-  SSParamCentralMoment4 = 13,     /* [-4012] */
-  SSParamKurtosis = 14,           /* fourth central moment by variance^2, less 3 [-4013] */
-  SSParamSkewness = 15,           /* third central moment by variance^1.5 [-4014] */
-  SSParamMinimum = 16,            /* [-4015] */
-  SSParamMaximum = 17,            /* [-4016] */
-  SSParamVariation = 18,          /* standard deviation by mean [-4017] */
-  SSParamCovariance = 19,         /* [-4018] */
+  SSParamDimension = 1,          /* (i) p, the number of variables */
+  SSParamObservationCount = 2,   /* (i) n */
+  SSParamObservations = 3,       /* p times n values */
+  SSParamObservationStorage = 4, /* (i) an SSStorage */
+  SSParamVariableIndices = 5,    /* (i) p entries: 0 leaves the variable's results as they are */
+  SSParamWeights = 6,            /* one for each observation */
+  SSParamMean = 7,
+  SSParamRawMoment2 = 8,
+  SSParamRawMoment3 = 9,
+  SSParamRawMoment4 = 10,
+  SSParamCentralMoment2 = 11, /* the variance, over n - 1 */
+  SSParamCentralMoment3 = 12,
+  SSParamCentralMoment4 = 13,
+  SSParamKurtosis = 14, /* fourth central moment by variance^2, less 3 */
+  SSParamSkewness = 15, /* third central moment by variance^1.5 */
+  SSParamMinimum = 16,
+  SSParamMaximum = 17,
+  SSParamVariation = 18, /* standard deviation by mean */
+  SSParamCovariance = 19,
   SSParamCovarianceStorage = 20,  /* (i) an SSMatrixStorage */
-  SSParamCorrelation = 21,        /* with the variances on its diagonal [-4019] */
+  SSParamCorrelation = 21,        /* with the variances on its diagonal */
   SSParamCorrelationStorage = 22, /* (i) */
-  SSParamWeightSums = 23,         /* sum of weights and of their squares; 0 starts afresh [-4020] */
-  SSParamQuantileOrderCount = 24, /* (i) [-4022] */
-  SSParamQuantileOrders = 25,     /* [-4021] */
-  SSParamQuantiles = 26,          /* [-4023] */
-  SSParamOrderStatistics = 27,    /* [-4024] */
-  SSParamGroupIndices = 28,       /* (i) group of each observation [-4038] */
+  SSParamWeightSums = 23,         /* sum of weights and of their squares; 0 starts afresh */
+  SSParamQuantileOrderCount = 24, /* (i) */
+  SSParamQuantileOrders = 25,
+  SSParamQuantiles = 26,
+  SSParamOrderStatistics = 27,
+  SSParamGroupIndices = 28,            /* (i) group of each observation */
   SSParamPooledCovarianceStorage = 29, /* (i) */
-  SSParamPooledMean = 30,              /* [-4035] */
-  SSParamPooledCovariance = 31,        /* [-4034] */
-  SSParamGroupCovarianceIndices = 32,  /* (i) groups whose estimates are wanted [-4038] */
-  SSParamGroupMeans = 33,              /* [-4037] */
-  SSParamGroupCovarianceStorage = 34,  /* (i) */
-  SSParamGroupCovariances = 35,        /* [-4036] */
+  SSParamPooledMean = 30,
+  SSParamPooledCovariance = 31,
+  SSParamGroupCovarianceIndices = 32, /* (i) groups whose estimates are wanted */
+  SSParamGroupMeans = 33,
+  SSParamGroupCovarianceStorage = 34, /* (i) */
+  SSParamGroupCovariances = 35,
   SSParamRobustCovarianceStorage = 36, /* (i) */
-  SSParamRobustParamCount = 37,        /* (i) [-4043] */
-  SSParamRobustParams = 38,            /* [-4042] */
-  SSParamRobustMean = 39,              /* [-4028] */
-  SSParamRobustCovariance = 40,        /* [-4027] */
-  SSParamOutlierParamCount = 41,       /* (i) [-4040] */
-  SSParamOutlierParams = 42,           /* [-4039] */
-  SSParamOutlierWeights = 43,          /* [-4041] */
-  SSParamOrderStatisticsStorage = 44,  /* (i) an SSStorage */
-  SSParamPartialCovIndices = 45,       /* (i) role of each variable [-4045] */
-  SSParamPartialCovariance = 46,       /* [-4046] */
-  SSParamPartialCovarianceStorage = 47,  /* (i) */
-  SSParamPartialCorrelation = 48,        /* [-4047] */
+  SSParamRobustParamCount = 37,        /* (i) */
+  SSParamRobustParams = 38,
+  SSParamRobustMean = 39,
+  SSParamRobustCovariance = 40,
+  SSParamOutlierParamCount = 41, /* (i) */
+  SSParamOutlierParams = 42,
+  SSParamOutlierWeights = 43,
+  SSParamOrderStatisticsStorage = 44, /* (i) an SSStorage */
+  SSParamPartialCovIndices = 45,      /* (i) role of each variable */
+  SSParamPartialCovariance = 46,
+  SSParamPartialCovarianceStorage = 47, /* (i) */
+  SSParamPartialCorrelation = 48,
   SSParamPartialCorrelationStorage = 49, /* (i) */
-  SSParamMissingValueParamCount = 50,    /* (i) [-4049] */
-  SSParamMissingValueParams = 51,        /* [-4048] */
-  SSParamInitialEstimateCount = 52,      /* (i) [-4052] */
-  SSParamInitialEstimates = 53,          /* [-4053] */
-  SSParamSimulatedSetCount = 54,         /* (i) [-4055] */
-  SSParamSimulatedSets = 55,             /* [-4054] */
-  SSParamEstimateCount = 56,             /* (i) [-4056] */
-  SSParamEstimates = 57,                 /* [-4057] */
-  SSParamPriorCount = 58,                /* (i) [-4061] */
-  SSParamPrior = 59,                     /* [-4062] */
-  SSParamParametrized = 60,              /* the parametrized correlation matrix [-4071] */
-  SSParamParametrizedStorage = 61,       /* (i) */
-  SSParamStreamQuantileParamCount = 62,  /* (i) 1 [-4066] */
-  SSParamStreamQuantileParams = 63,      /* the rank error allowed, by the number of observations [-4065] */
-  SSParamStreamQuantileOrderCount = 64,  /* (i) [-4069] */
-  SSParamStreamQuantileOrders = 65,      /* [-4068] */
-  SSParamStreamQuantiles = 66,           /* [-4070] */
-  SSParamRawSum1 = 67,                   /* [-4074] */
-  SSParamRawSum2 = 68,                   /* [-4075] */
-  SSParamRawSum3 = 69,                   /* [-4076] */
-  SSParamRawSum4 = 70,                   /* [-4077] */
-  SSParamCentralSum2 = 71,               /* [-4078] */
-  SSParamCentralSum3 = 72,               /* [-4079] */
-  SSParamCentralSum4 = 73,               /* [-4080] */
-  SSParamCrossProduct = 74,              /* of the deviations from the means [-4081] */
-  SSParamCrossProductStorage = 75,       /* (i) */
-  SSParamMedianAbsoluteDeviation = 76,   /* [-4082] */
-  SSParamMeanAbsoluteDeviation = 77,     /* [-4083] */
-  SSParamSortedObservations = 78,        /* [-4084] */
-  SSParamSortedObservationStorage = 79   /* (i) an SSStorage */
+  SSParamMissingValueParamCount = 50,    /* (i) */
+  SSParamMissingValueParams = 51,
+  SSParamInitialEstimateCount = 52, /* (i) */
+  SSParamInitialEstimates = 53,
+  SSParamSimulatedSetCount = 54, /* (i) */
+  SSParamSimulatedSets = 55,
+  SSParamEstimateCount = 56, /* (i) */
+  SSParamEstimates = 57,
+  SSParamPriorCount = 58, /* (i) */
+  SSParamPrior = 59,
+  SSParamParametrized = 60,             /* the parametrized correlation matrix */
+  SSParamParametrizedStorage = 61,      /* (i) */
+  SSParamStreamQuantileParamCount = 62, /* (i) 1 */
+  SSParamStreamQuantileParams = 63,     /* the rank error allowed, by the number of observations */
+  SSParamStreamQuantileOrderCount = 64, /* (i) */
+  SSParamStreamQuantileOrders = 65,
+  SSParamStreamQuantiles = 66,
+  SSParamRawSum1 = 67,
+  SSParamRawSum2 = 68,
+  SSParamRawSum3 = 69,
+  SSParamRawSum4 = 70,
+  SSParamCentralSum2 = 71,
+  SSParamCentralSum3 = 72,
+  SSParamCentralSum4 = 73,
+  SSParamCrossProduct = 74,        /* of the deviations from the means */
+  SSParamCrossProductStorage = 75, /* (i) */
+  SSParamMedianAbsoluteDeviation = 76,
+  SSParamMeanAbsoluteDeviation = 77,
+  SSParamSortedObservations = 78,
+  SSParamSortedObservationStorage = 79 /* (i) an SSStorage */
 };
 
 /* A matrix of observations. */
@@ -119,21 +118,95 @@ enum SSStorage {
 /* A symmetric matrix. The packed ones hold the upper triangle. */
 enum SSMatrixStorage { SSMatrixFull = 0, SSMatrixPackedByColumns = 1, SSMatrixPackedByRows = 2 };
 
+/* What is wrong. SSStatusNo... : an entry needs that parameter and the task has none, or an editor was given
+   a null pointer for it. The statuses SSStatusBad... of parameters tell this too. */
 enum SSStatus {
   SSStatusOk = 0,
   SSStatusBadParam = -3, /* no such parameter, or one of the other editor */
   SSStatusNoMemory = -4000,
   SSStatusBadDimension = -4001,
-  SSStatusBadObservationCount = -4002,
+  SSStatusBadObservationCount = -4002, /* also: too few for what is wanted */
   SSStatusBadStorage = -4003,
   SSStatusBadIndices = -4004,
+  SSStatusNoWeights = -4005,
+  SSStatusNoMean = -4006,
+  SSStatusNoRawMoment2 = -4007,
+  SSStatusNoRawMoment3 = -4008,
+  SSStatusNoRawMoment4 = -4009,
+  SSStatusNoCentralMoment2 = -4010,
+  SSStatusNoCentralMoment3 = -4011,
+  SSStatusNoCentralMoment4 = -4012,
+  SSStatusNoKurtosis = -4013,
+  SSStatusNoSkewness = -4014,
+  SSStatusNoMinimum = -4015,
+  SSStatusNoMaximum = -4016,
+  SSStatusNoVariation = -4017,
+  SSStatusNoCovariance = -4018,
+  SSStatusNoCorrelation = -4019,
+  SSStatusNoWeightSums = -4020,
+  SSStatusNoQuantileOrders = -4021,
+  SSStatusBadQuantileOrderCount = -4022, /* also: an order outside of 0 .. 1 */
+  SSStatusNoQuantiles = -4023,
+  SSStatusNoOrderStatistics = -4024,
+  SSStatusTooManyOutliers = -4026,
+  SSStatusNoRobustCovariance = -4027,
+  SSStatusNoRobustMean = -4028,
   SSStatusBadMethod = -4029,
+  SSStatusNoGroupIndices = -4030,
   SSStatusNoTask = -4031,
   SSStatusNoObservations = -4032,
   SSStatusRankTooLow = -4033,
+  SSStatusNoPooledCovariance = -4034,
+  SSStatusNoPooledMean = -4035,
+  SSStatusNoGroupCovariances = -4036,
+  SSStatusNoGroupMeans = -4037,
+  SSStatusBadGroupIndices = -4038,
+  SSStatusNoOutlierParams = -4039,
+  SSStatusNoOutlierParamCount = -4040,
+  SSStatusNoOutlierWeights = -4041,
+  SSStatusNoRobustParams = -4042,
+  SSStatusNoRobustParamCount = -4043,
   SSStatusNoStorage = -4044, /* also: sorting in place between different storages */
-  SSStatusNoStreamParamCount = -4064,
+  SSStatusNoPartialCovIndices = -4045,
+  SSStatusNoPartialCovariance = -4046,
+  SSStatusNoPartialCorrelation = -4047,
+  SSStatusNoMissingValueParams = -4048,
+  SSStatusNoMissingValueParamCount = -4049,
+  SSStatusBadMissingValueParamCount = -4050,
+  SSStatusBadMissingValueParams = -4051,
+  SSStatusNoInitialEstimateCount = -4052,
+  SSStatusNoInitialEstimates = -4053,
+  SSStatusNoSimulatedSets = -4054,
+  SSStatusNoSimulatedSetCount = -4055,
+  SSStatusNoEstimateCount = -4056,
+  SSStatusNoEstimates = -4057,
+  SSStatusBadSimulatedSetCount = -4058,
+  SSStatusBadEstimateCount = -4059,
+  SSStatusNoMissingValueResults = -4060, /* neither simulated sets nor estimates */
+  SSStatusNoPriorCount = -4061,
+  SSStatusNoPrior = -4062,
+  SSStatusBadMissingValueCount = -4063, /* not the number of missing values */
+  SSStatusNoStreamQuantileParamCount = -4064,
+  SSStatusNoStreamQuantileParams = -4065,
+  SSStatusBadStreamQuantileParamCount = -4066,
   SSStatusBadStreamError = -4067, /* not above 0 and at most 1 */
+  SSStatusNoStreamQuantileOrders = -4068,
+  SSStatusBadStreamQuantileOrderCount = -4069, /* also: an order outside of 0 .. 1 */
+  SSStatusNoStreamQuantiles = -4070,
+  SSStatusNoParametrized = -4071,
+  SSStatusNoPositiveEigenvalues = -4072,
+  SSStatusBadPartialCovIndices = -4073, /* no variable in one of the two roles */
+  SSStatusNoRawSum1 = -4074,
+  SSStatusNoRawSum2 = -4075,
+  SSStatusNoRawSum3 = -4076,
+  SSStatusNoRawSum4 = -4077,
+  SSStatusNoCentralSum2 = -4078,
+  SSStatusNoCentralSum3 = -4079,
+  SSStatusNoCentralSum4 = -4080,
+  SSStatusNoCrossProduct = -4081,
+  SSStatusNoMedianAbsoluteDeviation = -4082,
+  SSStatusNoMeanAbsoluteDeviation = -4083,
+  SSStatusNoSortedObservations = -4084,
   SSStatusIndicesInPlace = -4085,
   SSStatusNoEigenvalues = -5040,
   SSStatusNotPositive = -5041,
@@ -144,39 +217,39 @@ enum SSStatus {
 
    For each element type one set of names. The integers p, n and storage, and the arrays of indices, are
    of 32 bits when integerWidth is 0, else of 64. */
-#define SS_TASK(type, T)                                                                                    \
-  int32_t __ebo##type##SSNewTask(SSTask** task, const void* p, const void* n, const void* storage,          \
-                                 const T* x, const T* weights, const void* indices, int32_t integerWidth);  \
-  int32_t __ebo##type##SSEditTask(SSTask* task, int64_t id, const T* values);                               \
-  /* The following set several parameters at once and pass over null ones. */                               \
-  int32_t __ebo##type##SSEditMoments(SSTask* task, T* mean, T* raw2, T* raw3, T* raw4, T* central2,         \
-                                     T* central3, T* central4);                                             \
-  int32_t __ebo##type##SSEditSums(SSTask* task, T* raw1, T* raw2, T* raw3, T* raw4, T* central2,            \
-                                  T* central3, T* central4);                                                \
-  int32_t __ebo##type##SSEditCovCor(SSTask* task, T* mean, T* covariance, const void* covarianceStorage,    \
-                                    T* correlation, const void* correlationStorage);                        \
-  int32_t __ebo##type##SSEditCP(SSTask* task, T* mean, T* rawSum1, T* crossProduct,                         \
-                                const void* crossProductStorage);                                           \
-  int32_t __ebo##type##SSEditPartialCovCor(                                                                 \
-      SSTask* task, const void* roles, const T* covariance, const void* covarianceStorage,                  \
-      const T* correlation, const void* correlationStorage, T* partialCovariance,                           \
-      const void* partialCovarianceStorage, T* partialCorrelation, const void* partialCorrelationStorage);  \
-  int32_t __ebo##type##SSEditQuantiles(SSTask* task, const void* orderCount, const T* orders, T* quantiles, \
-                                       T* orderStatistics, const void* orderStatisticsStorage);             \
-  int32_t __ebo##type##SSEditStreamQuantiles(SSTask* task, const void* orderCount, const T* orders,         \
-                                             T* quantiles, const void* paramCount, const T* params);        \
-  int32_t __ebo##type##SSEditPooledCovariance(SSTask* task, const void* groups, T* pooledMean,              \
-                                              T* pooledCovariance, const void* groupsWanted, T* groupMeans, \
-                                              T* groupCovariances);                                         \
-  int32_t __ebo##type##SSEditRCov(SSTask* task, const void* covarianceStorage, const void* paramCount,      \
-                                  const T* params, T* mean, T* covariance);                                 \
-  int32_t __ebo##type##SSEditOutDetect(SSTask* task, const void* paramCount, const T* params, T* weights);  \
-  int32_t __ebo##type##SSEditMissingVals(                                                                   \
-      SSTask* task, const void* paramCount, const T* params, const void* initialCount, const T* initial,    \
-      const void* priorCount, const T* prior, const void* setCount, T* sets, const void* estimateCount,     \
-      T* estimates);                                                                                        \
-  int32_t __ebo##type##SSEditMtxParametrz(SSTask* task, const T* correlation,                               \
-                                          const void* correlationStorage, T* parametrized,                  \
+#define SS_TASK(type, T)                                                                                     \
+  int32_t __ebo##type##SSNewTask(SSTask** task, const void* p, const void* n, const void* storage,           \
+                                 const T* x, const T* weights, const void* indices, int32_t integerWidth);   \
+  int32_t __ebo##type##SSEditTask(SSTask* task, int64_t id, const T* values);                                \
+  /* The following set several parameters at once and pass over null ones. */                                \
+  int32_t __ebo##type##SSEditMoments(SSTask* task, T* mean, T* raw2, T* raw3, T* raw4, T* central2,          \
+                                     T* central3, T* central4);                                              \
+  int32_t __ebo##type##SSEditSums(SSTask* task, T* raw1, T* raw2, T* raw3, T* raw4, T* central2,             \
+                                  T* central3, T* central4);                                                 \
+  int32_t __ebo##type##SSEditCovCor(SSTask* task, T* mean, T* covariance, const void* covarianceStorage,     \
+                                    T* correlation, const void* correlationStorage);                         \
+  int32_t __ebo##type##SSEditCP(SSTask* task, T* mean, T* rawSum1, T* crossProduct,                          \
+                                const void* crossProductStorage);                                            \
+  int32_t __ebo##type##SSEditPartialCovCor(                                                                  \
+      SSTask* task, const void* roles, const T* covariance, const void* covarianceStorage,                   \
+      const T* correlation, const void* correlationStorage, T* partialCovariance,                            \
+      const void* partialCovarianceStorage, T* partialCorrelation, const void* partialCorrelationStorage);   \
+  int32_t __ebo##type##SSEditQuantiles(SSTask* task, const void* orderCount, const T* orders, T* quantiles,  \
+                                       T* orderStatistics, const void* orderStatisticsStorage);              \
+  int32_t __ebo##type##SSEditStreamQuantiles(SSTask* task, const void* orderCount, const T* orders,          \
+                                             T* quantiles, const void* paramCount, const T* params);         \
+  int32_t __ebo##type##SSEditPooledCovariance(SSTask* task, const void* groups, T* pooledMean,               \
+                                              T* pooledCovariance, const void* groupsWanted, T* groupMeans,  \
+                                              T* groupCovariances);                                          \
+  int32_t __ebo##type##SSEditRCov(SSTask* task, const void* covarianceStorage, const void* paramCount,       \
+                                  const T* params, T* mean, T* covariance);                                  \
+  int32_t __ebo##type##SSEditOutDetect(SSTask* task, const void* paramCount, const T* params, T* weights);   \
+  int32_t __ebo##type##SSEditMissingVals(SSTask* task, const void* paramCount, const T* params,              \
+                                         const void* initialCount, const T* initial, const void* priorCount, \
+                                         const T* prior, const void* setCount, T* sets,                      \
+                                         const void* estimateCount, T* estimates);                           \
+  int32_t __ebo##type##SSEditMtxParametrz(SSTask* task, const T* correlation,                                \
+                                          const void* correlationStorage, T* parametrized,                   \
                                           const void* parametrizedStorage);
 SS_TASK(d, double)
 SS_TASK(s, float)
@@ -189,32 +262,38 @@ int32_t __eboSSDeleteTask(SSTask** task);
 /* What a compute entry is asked for: Basic, where nothing else is said. Bits that an entry does not know are
    ignored. */
 __extension__ enum SSEstimateMask { /* wider than an int */
-  SSEstimateMean = 1 << 0,
-  SSEstimateRawMoment2 = 1 << 1,
-  SSEstimateRawMoment3 = 1 << 2,
-  SSEstimateRawMoment4 = 1 << 3,
-  SSEstimateCentralMoment2 = 1 << 4,
-  SSEstimateCentralMoment3 = 1 << 5,
-  SSEstimateCentralMoment4 = 1 << 6,
-  SSEstimateKurtosis = 1 << 7,
-  SSEstimateSkewness = 1 << 8,
-  SSEstimateVariation = 1 << 9,
-  SSEstimateMinimum = 1 << 10, /* Minmax */
-  SSEstimateMaximum = 1 << 11, /* Minmax */
-  SSEstimateCovariance = 1 << 12,
-  SSEstimateCorrelation = 1 << 13,
-  SSEstimateQuantiles = 1 << 16,       /* Quantiles */
-  SSEstimateOrderStatistics = 1 << 17, /* Quantiles */
-  SSEstimateRawSum1 = 1 << 25,
-  SSEstimateRawSum2 = 1 << 26,
-  SSEstimateRawSum3 = 1 << 27,
-  SSEstimateRawSum4 = 1 << 28,
-  SSEstimateCentralSum2 = 1 << 29,
-  SSEstimateCentralSum3 = 1 << 30,
-  SSEstimateCentralSum4 = 1ll << 31,
-  SSEstimateCrossProduct = 1ll << 32,
-  SSEstimateMedianAbsoluteDeviation = 1ll << 33, /* MAD */
-  SSEstimateMeanAbsoluteDeviation = 1ll << 34    /* MAD */
+                                    SSEstimateMean = 1 << 0,
+                                    SSEstimateRawMoment2 = 1 << 1,
+                                    SSEstimateRawMoment3 = 1 << 2,
+                                    SSEstimateRawMoment4 = 1 << 3,
+                                    SSEstimateCentralMoment2 = 1 << 4,
+                                    SSEstimateCentralMoment3 = 1 << 5,
+                                    SSEstimateCentralMoment4 = 1 << 6,
+                                    SSEstimateKurtosis = 1 << 7,
+                                    SSEstimateSkewness = 1 << 8,
+                                    SSEstimateVariation = 1 << 9,
+                                    SSEstimateMinimum = 1 << 10, /* Minmax */
+                                    SSEstimateMaximum = 1 << 11, /* Minmax */
+                                    SSEstimateCovariance = 1 << 12,
+                                    SSEstimateCorrelation = 1 << 13,
+                                    SSEstimatePooledCovariance = 1 << 14,   /* PooledCovariance */
+                                    SSEstimateGroupCovariance = 1 << 15,    /* PooledCovariance */
+                                    SSEstimateQuantiles = 1 << 16,          /* Quantiles */
+                                    SSEstimateOrderStatistics = 1 << 17,    /* Quantiles */
+                                    SSEstimatePartialCovariance = 1 << 20,  /* PartialCovariance */
+                                    SSEstimatePartialCorrelation = 1 << 21, /* PartialCovariance */
+                                    SSEstimateRawSum1 = 1 << 25,
+                                    SSEstimateRawSum2 = 1 << 26,
+                                    SSEstimateRawSum3 = 1 << 27,
+                                    SSEstimateRawSum4 = 1 << 28,
+                                    SSEstimateCentralSum2 = 1 << 29,
+                                    SSEstimateCentralSum3 = 1 << 30,
+                                    SSEstimateCentralSum4 = 1ll << 31,
+                                    SSEstimateCrossProduct = 1ll << 32,
+                                    SSEstimateMedianAbsoluteDeviation = 1ll << 33, /* MAD */
+                                    SSEstimateMeanAbsoluteDeviation = 1ll << 34,   /* MAD */
+                                    SSEstimatePooledMean = 1ll << 35,              /* PooledCovariance */
+                                    SSEstimateGroupMean = 1ll << 36                /* PooledCovariance */
 };
 
 enum SSMethodMask {
@@ -222,6 +301,13 @@ enum SSMethodMask {
      loses two digits, with SSMethodOnePass one. Also the method of Quantiles, WMedian, MAD and Minmax. */
   SSMethodRawMoments = 0x1,
   SSMethodOnePass = 0x2,
+  /* Those of the entries of the same names */
+  SSMethodPartialCovariance = 0x1,
+  SSMethodPooledCovariance = 0x2,
+  SSMethodCorParametrization = 0x4,
+  SSMethodRobustCovariance = 0x8,
+  SSMethodMissingValues = 0x10,
+  SSMethodOutliersDetection = 0x20,
   SSMethodStreamQuantiles = 0x40, /* takes the observations in and gives the quantiles */
   SSMethodStreamAbsorb = 0x80,    /* takes the observations in and leaves the quantiles for later */
   SSMethodGivenMean = 0x100,      /* the means are the caller's */
@@ -284,8 +370,8 @@ double __ebodChi2CDF(double df, double x);
 double __ebodChi2PDF(double df, double x);
 double __ebodChi2ICDF(double df, double p);
 
-/* Make a covariance matrix (p x p, full) fit for inversion, and invert it; both work on the triangle below the
-   diagonal, by columns. The first lifts the diagonal a little when an eigenvalue is next to zero. */
+/* Make a covariance matrix (p x p, full) fit for inversion, and invert it; both work on the triangle below
+   the diagonal, by columns. The first lifts the diagonal a little when an eigenvalue is next to zero. */
 int32_t __ebodTestCovRank(int64_t p, double* covariance);
 int32_t __ebosTestCovRank(int64_t p, float* covariance);
 int32_t __ebodInvCov(int64_t p, double* covariance);

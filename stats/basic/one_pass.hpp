@@ -13,6 +13,8 @@
 #pragma once
 #include "stats/basic/products.hpp"
 
+namespace stats {
+
 template <class T>
 struct Coefficients {
   T w[tile], a[tile], b[tile], k2[tile];
@@ -54,9 +56,9 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
   running.load(j, m);
   for (int i = 0; i < rows; ++i)
     for (int k = 0; k < count; ++k) {
-      const V v = x(first + i, k), d = v - m[0][k], d2 = d * d;
+      const V v = x(first + i, k), d = v - m[moment::mean][k], d2 = d * d;
       if constexpr (products) deviations.store(j + k * lanes<T>, i, d, c.k2[i]);
-      V &s2 = m[4][k], &s3 = m[5][k], &s4 = m[6][k];
+      V &s2 = m[moment::central2][k], &s3 = m[moment::central3][k], &s4 = m[moment::central4][k];
       if constexpr (central > 2) {
         s4 = ((d2 * d2 * c.c4[i] + s4) + s2 * d2 * c.k6[i]) + s3 * d * c.k4[i];
         s3 = (d2 * d * c.c3[i] + s3) + s2 * d * c.k3[i];
@@ -71,17 +73,19 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
 
 // The mean and raw moments up to order `raw`, and central sums up to order `central`, which is 0, 2 or 4.
 template <int raw, int central, bool products, class T>
-void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t p, std::int64_t first,
-                 std::int64_t end, const Running<T>& running, T* scratch) {
-  const Deviations<T> deviations(running, p, scratch);
+void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
+                 const Running<T>& running, T* scratch) {
+  const Deviations<T> deviations(running, x.p, scratch);
   Coefficients<T> c;
   while (weights && first < end && weights[first] == 0) ++first;
   for (; first < end; first += tile) {
     const int rows = std::min<std::int64_t>(tile, end - first);
     c.prepare(weights ? weights + first : nullptr, rows, running, central > 2);
-    forStrips(x, p, [&](const auto& strip, std::int64_t j, auto count) {
+    forStrips(x, [&](const auto& strip, std::int64_t j, auto count) {
       foldStrip<raw, central, products, count>(c, rows, strip, first, running, j, deviations);
     });
     if (products) deviations.addProducts(rows);
   }
 }
+
+}  // namespace stats

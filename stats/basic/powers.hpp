@@ -10,10 +10,12 @@
 #pragma once
 #include "stats/basic/products.hpp"
 
+namespace stats {
+
 // products += factor (m - s)(m - s)', with s in the spare array
 template <class T>
 void addSquareOfMean(const Running<T>& running, T factor) {
-  const T *const m = running.moments[0], *const s = running.spare;
+  const T *const m = running.moments[moment::mean], *const s = running.spare;
   for (std::int64_t k = running.left; k < running.right; ++k) {
     T* const column = running.products + k * running.size;
     const T scaled = factor * (m[k] - s[k]);
@@ -24,8 +26,8 @@ void addSquareOfMean(const Running<T>& running, T factor) {
 // Raw moments up to order `raw` and, if `central` is not 0, central sums up to that order about given means,
 // which stand where the first raw moment would. Each power is the one before times its base.
 template <int raw, int central, bool products, class T>
-void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p, std::int64_t first,
-                std::int64_t end, const Running<T>& running, T* scratch) {
+void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
+                const Running<T>& running, T* scratch) {
   using V = Vector<T>;
   constexpr int firstRaw = central ? 2 : 1;
   const auto scaleRaw = [&](T factor) {
@@ -35,8 +37,8 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p
   while (weights && first < end && weights[first] == 0) ++first;
   if (products) {
     const bool begun = running.weight() > 0;
-    for (std::int64_t j = 0; !central && (begun || first < end) && j < p; ++j)
-      running.spare[j] = begun ? running.moments[0][j] : x(j, first);
+    for (std::int64_t j = 0; !central && (begun || first < end) && j < x.p; ++j)
+      running.spare[j] = begun ? running.moments[moment::mean][j] : x(j, first);
     addSquareOfMean(running, running.weight());
   }
   scaleRaw(running.weight());
@@ -44,16 +46,16 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p
     running.weight() += static_cast<T>(end - first);
     running.squares() += static_cast<T>(end - first);
   }
-  const Deviations<T> deviations(running, p, scratch);
+  const Deviations<T> deviations(running, x.p, scratch);
   for (std::int64_t next; first < end; first = next) {
     next = std::min(first + tile, end);
-    forStrips(x, p, [&](const auto& strip, std::int64_t j, auto count) {
+    forStrips(x, [&](const auto& strip, std::int64_t j, auto count) {
       V m[kinds][count], s[count];
       running.load(j, m);
       for (int k = 0; k < count; ++k) load(running.spare + j + k * lanes<T>, s[k]);
       for (std::int64_t i = first; i < next; ++i)
         for (int k = 0; k < count; ++k) {
-          const V v = strip(i, k), d = v - m[0][k];
+          const V v = strip(i, k), d = v - m[moment::mean][k];
           const T w = weights ? weights[i] : 1;
           if constexpr (products) deviations.store(j + k * lanes<T>, i - first, v - s[k], w);
           V power = v * w;
@@ -73,3 +75,5 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t p
   if (running.weight() > 0) scaleRaw(1 / running.weight());
   if (products) addSquareOfMean(running, -running.weight());
 }
+
+}  // namespace stats

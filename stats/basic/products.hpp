@@ -10,6 +10,8 @@
 #include "stats/basic/running.hpp"
 #include "stats/basic/source.hpp"
 
+namespace stats {
+
 // Observations are taken in by this many at a time, so that what belongs to the observation is computed once,
 // and what belongs to the variable stays in registers.
 inline constexpr int tile = 64;
@@ -75,3 +77,5 @@ class Deviations {
     }
   }
 };
+
+}  // namespace stats

@@ -4,6 +4,7 @@
 #include <initializer_list>
 #include <utility>
 
+namespace stats {
 namespace {
 
 constexpr std::uint64_t mean = SSEstimateMean, raw2 = SSEstimateRawMoment2, raw3 = SSEstimateRawMoment3,
@@ -13,6 +14,7 @@ constexpr std::uint64_t mean = SSEstimateMean, raw2 = SSEstimateRawMoment2, raw3
                         sum4 = SSEstimateRawSum4, centralSum2 = SSEstimateCentralSum2,
                         centralSum3 = SSEstimateCentralSum3, centralSum4 = SSEstimateCentralSum4,
                         products = SSEstimateCrossProduct;
+constexpr std::uint64_t otherFromSums = 0x400;           // a second bit for the same method
 constexpr std::uint64_t never = std::uint64_t{1} << 63;  // sums don't follow from sums
 
 // What an estimate needs beside itself: with every method that reads observations, with the raw moments
@@ -55,7 +57,7 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
                          BasicRequest& request) {
   if (!task) return SSStatusNoTask;
   const std::uint64_t observing = methods & (SSMethodRawMoments | SSMethodOnePass | SSMethodGivenMean);
-  const bool fromSums = methods & (SSMethodFromSums | 0x400);
+  const bool fromSums = methods & (SSMethodFromSums | otherFromSums);
   if (std::popcount(observing) > 1 || (!observing && !fromSums)) return SSStatusBadMethod;
   request.method = fromSums                          ? BasicMethod::fromSums
                    : observing == SSMethodRawMoments ? BasicMethod::rawMoments
@@ -76,14 +78,10 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
 
   const CallerIntegers n = task->integers(SSParamObservationCount);
   request.n = n ? *n : 0;
-  request.rows = true;
   if (observing) {
     if (request.n < 1) return SSStatusBadObservationCount;
     if (!task->has(SSParamObservations)) return SSStatusNoObservations;
-    if (!task->has(SSParamObservationStorage)) return SSStatusNoStorage;
-    const std::int32_t storage = task->word(SSParamObservationStorage);
-    if (!(storage & (SSStorageRows | SSStorageColumns))) return SSStatusBadStorage;
-    request.rows = storage & SSStorageRows;
+    if (const std::int32_t status = checkStorage(*task, SSParamObservationStorage)) return status;
   } else if (!task->has(SSParamWeightSums) && (!n || task->has(SSParamWeights))) {
     return missingStatus(SSParamWeightSums);
   }
@@ -97,8 +95,8 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
 }
 
 std::int32_t keepLowerCentralSums(const SSTask& task, BasicRequest& request, bool continues) {
-  for (int kind = 5; kind >= 4; --kind) {
-    if (request.wants(kind) || !(request.wants(kind + 1) || request.wants(6))) continue;
+  for (const int kind : {moment::central3, moment::central2}) {
+    if (request.wants(kind) || !(request.wants(kind + 1) || request.wants(moment::central4))) continue;
     if (task.has(SSParamRawSum1 + kind))
       request.wanted |= sumBit(kind);
     else if (task.has(SSParamMean + kind))
@@ -108,3 +106,5 @@ std::int32_t keepLowerCentralSums(const SSTask& task, BasicRequest& request, boo
   }
   return SSStatusOk;
 }
+
+}  // namespace stats

@@ -1,12 +1,16 @@
 // What a call of the Basic entry is asked for.
 #pragma once
-#include "stats/task/task.hpp"
+#include "stats/common/observations.hpp"
+
+namespace stats {
 
 enum class BasicMethod { rawMoments, onePass, givenMean, fromSums };
 
-// The seven kinds of moments: 0 the mean, 1 to 3 the raw moments of orders 2 to 4, 4 to 6 the central
-// moments of orders 2 to 4. Each has its moment and its sum, numbered alike in estimates and parameters.
-inline constexpr int kinds = 7;
+// The kinds of moments. Each has its moment and its sum, numbered alike in estimates and parameters.
+namespace moment {
+enum { mean, raw2, raw3, raw4, central2, central3, central4, kinds };
+}
+using moment::kinds;
 constexpr std::uint64_t momentBit(int kind) { return std::uint64_t{SSEstimateMean} << kind; }
 constexpr std::uint64_t sumBit(int kind) { return std::uint64_t{SSEstimateRawSum1} << kind; }
 
@@ -14,7 +18,6 @@ struct BasicRequest {
   BasicMethod method;
   std::uint64_t wanted;  // estimates, with all that they need: what is computed and written
   std::int64_t p, n;
-  bool rows;  // a variable's observations stand together
 
   bool wants(int kind) const { return wanted & (momentBit(kind) | sumBit(kind)); }
   bool wantsMatrix() const {
@@ -30,3 +33,5 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
 // observations to the next. So they are kept too, in whatever form the task has an array for; without one,
 // a call that continues an earlier one cannot be served.
 std::int32_t keepLowerCentralSums(const SSTask& task, BasicRequest& request, bool continues);
+
+}  // namespace stats

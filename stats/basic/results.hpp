@@ -15,6 +15,8 @@
 #include "stats/common/observations.hpp"
 #include "stats/common/symmetric.hpp"
 
+namespace stats {
+
 template <class T>
 class Results {
  public:
@@ -27,12 +29,12 @@ class Results {
   // has no variance, and a variable that has not varied yet no correlation.
   void load(const Running<T>& running) const {
     const T w = running.weight(), w2 = running.squares(), inverse = 1 / w;
-    const bool single = w * w == w2 && (!givenMean() || task_.givenMeanCount == request_.p);
+    const bool single = w * w == w2 && (!givenMean() || task_.shiftSize() == request_.p);
     const T fromMoment[] = {1, 1, 1, 1, (w * w - w2) * inverse, w, w};
     const T fromSum[] = {inverse, inverse, inverse, inverse, 1, 1, 1};
     for (int kind = givenMean(); kind < kinds; ++kind) {
       const bool sum = wants(sumBit(kind));
-      if (!sum && (!wants(momentBit(kind)) || (kind == 4 && single))) continue;
+      if (!sum && (!wants(momentBit(kind)) || (kind == moment::central2 && single))) continue;
       const T* const stored = task_.values<T>((sum ? SSParamRawSum1 : SSParamMean) + kind);
       const T factor = sum ? fromSum[kind] : fromMoment[kind];
       for (std::int64_t j = 0; j < request_.p; ++j)
@@ -58,9 +60,7 @@ class Results {
     if (wants(estimate)) task_.values<T>(parameter)[j] = value;
   }
   // The storage word of a matrix is the parameter after it.
-  Symmetric<T> matrix(int parameter) const {
-    return {task_.values<T>(parameter), request_.p, Symmetric<T>::decode(task_.word(parameter + 1))};
-  }
+  Symmetric<T> matrix(int parameter) const { return symmetricOf<T>(task_, parameter, parameter + 1); }
   template <class F>
   void forPairs(F f) const {
     for (std::int64_t k = 0; k < request_.p; ++k)
@@ -89,7 +89,7 @@ class Results {
     const auto product = [&](std::int64_t j, std::int64_t k) {
       return running.products[j + k * running.size];
     };
-    const T w = running.weight(), factor = w > 0 ? 1 / (w - running.squares() / w) : 1;
+    const T factor = running.covarianceFactor();
     if (wants(SSEstimateCorrelation)) {
       T* const scale = running.spare;  // 1 / sqrt of the diagonal
       for (std::int64_t j = 0; j < request_.p; ++j) scale[j] = selected_(j) ? product(j, j) : 1;
@@ -117,15 +117,17 @@ class Results {
     T moments[kinds], sums[kinds];
     for (int kind = 0; kind < kinds; ++kind) {
       moments[kind] = running.moments[kind][j];
-      sums[kind] = kind < 4 ? w * moments[kind] : moments[kind];
+      sums[kind] = kind < moment::central2 ? w * moments[kind] : moments[kind];
     }
-    T &central2 = moments[4], &central3 = moments[5], &central4 = moments[6];
+    T &central2 = moments[moment::central2], &central3 = moments[moment::central3],
+      &central4 = moments[moment::central4];
     if (request_.method == BasicMethod::rawMoments) {
-      const T m = moments[0], raw2 = moments[1], raw3 = moments[2], raw4 = moments[3];
+      const T m = moments[moment::mean], raw2 = moments[moment::raw2], raw3 = moments[moment::raw3],
+              raw4 = moments[moment::raw4];
       central2 = raw2 - m * m;
       central3 = m * (-(raw2 * 3) + m * (m * 2)) + raw3;
       central4 = m * (m * (raw2 * 6 - m * (m * 3)) + -(raw3 * 4)) + raw4;
-      for (int kind = 4; kind < kinds; ++kind) sums[kind] = w * moments[kind];
+      for (int kind = moment::central2; kind < kinds; ++kind) sums[kind] = w * moments[kind];
       central2 *= w * w / squareDifference;
     } else {
       central2 *= w / squareDifference;
@@ -134,11 +136,14 @@ class Results {
     }
     for (int kind = 0; kind < kinds; ++kind) {
       put(sumBit(kind), SSParamRawSum1 + kind, j, sums[kind]);
-      if (kind > 0 || !givenMean()) put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
+      if (kind != moment::mean || !givenMean()) put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
     }
     const double variance = central2, variance3 = central2 * (central2 * central2);
     put(SSEstimateKurtosis, SSParamKurtosis, j, central4 / (central2 * central2) - 3);
     put(SSEstimateSkewness, SSParamSkewness, j, static_cast<T>(central3 / std::sqrt(variance3)));
-    put(SSEstimateVariation, SSParamVariation, j, static_cast<T>(std::sqrt(variance) / moments[0]));
+    put(SSEstimateVariation, SSParamVariation, j,
+        static_cast<T>(std::sqrt(variance) / moments[moment::mean]));
   }
 };
+
+}  // namespace stats

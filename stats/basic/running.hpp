@@ -6,6 +6,8 @@
 #include "common/simd.hpp"
 #include "stats/basic/request.hpp"
 
+namespace stats {
+
 template <class T>
 inline constexpr int lanes = Lanes<Vector<T>>::count;
 
@@ -26,6 +28,8 @@ struct Running {
 
   T& weight() const { return weights[0]; }
   T& squares() const { return weights[1]; }
+  // From the products to the covariances
+  T covarianceFactor() const { return weight() > 0 ? 1 / (weight() - squares() / weight()) : 1; }
 
   // The moments of `count` vectors of variables from j on
   template <int count>
@@ -99,10 +103,11 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
   constexpr bool isDouble = sizeof(T) == sizeof(double);
   const T wa = a.weight(), wb = b.weight();
   if (wb == 0) return;
-  T *const meanA = a.moments[0], *const s2a = a.moments[4], *const s3a = a.moments[5],
-           *const s4a = a.moments[6];
-  const T *const meanB = b.moments[0], *const s2b = b.moments[4], *const s3b = b.moments[5],
-                 *const s4b = b.moments[6];
+  using namespace moment;
+  T *const meanA = a.moments[mean], *const s2a = a.moments[central2], *const s3a = a.moments[central3],
+           *const s4a = a.moments[central4];
+  const T *const meanB = b.moments[mean], *const s2b = b.moments[central2], *const s3b = b.moments[central3],
+                 *const s4b = b.moments[central4];
   if (a.products) {
     const T g = wa * wb / (wa + wb);
     for (std::int64_t k = 0; k < a.size; ++k) {
@@ -129,9 +134,11 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
       s3a[j] = s3a[j] + s3b[j] + (third + s * 3 * spread) * d;
       s2a[j] = s2a[j] + s2b[j] + second;
     }
-    for (int kind = givenMean; kind < 4; ++kind)
+    for (int kind = givenMean; kind < central2; ++kind)
       a.moments[kind][j] = (wa * a.moments[kind][j] + wb * b.moments[kind][j]) * s;
   }
   a.weight() = wa + wb;
   a.squares() += b.squares();
 }
+
+}  // namespace stats

@@ -3,6 +3,8 @@
 #include "stats/basic/running.hpp"
 #include "stats/common/observations.hpp"
 
+namespace stats {
+
 // Variables j .. j + count*lanes - 1 of one observation after the other. Past the last variable the last one
 // stands in, whose results nobody reads.
 template <class T, int count>
@@ -10,8 +12,8 @@ struct ScatteredStrip {
   const T* variable[count * lanes<T>];
   std::int64_t step;
 
-  ScatteredStrip(const Observations<const T>& x, std::int64_t p, std::int64_t j) : step(x.observationStep) {
-    for (int lane = 0; lane < count * lanes<T>; ++lane) variable[lane] = &x(std::min(j + lane, p - 1), 0);
+  ScatteredStrip(const Observations<const T>& x, std::int64_t j) : step(x.observationStep) {
+    for (int lane = 0; lane < count * lanes<T>; ++lane) variable[lane] = &x(std::min(j + lane, x.p - 1), 0);
   }
   Vector<T> operator()(std::int64_t i, int k) const {
     Vector<T> v;
@@ -34,15 +36,17 @@ struct DenseStrip {
 };
 
 // Calls fold(strip, j, count) for all strips, `count` being a constant: two vectors, or one when there are no
-// more variables than that.
+// more variables than that. The observations come as a copy, which no store can change.
 template <class T, class F>
-void forStrips(const Observations<const T>& x, std::int64_t p, F fold) {
+void forStrips(const Observations<const T> x, F fold) {
   constexpr std::integral_constant<int, 1> one;
   constexpr std::integral_constant<int, 2> two;
-  if (p <= lanes<T>) return fold(ScatteredStrip<T, 1>(x, p, 0), 0, one);
-  for (std::int64_t j = 0; j < p; j += 2 * lanes<T>)
-    if (x.variableStep == 1 && j + 2 * lanes<T> <= p)
+  if (x.p <= lanes<T>) return fold(ScatteredStrip<T, 1>(x, 0), 0, one);
+  for (std::int64_t j = 0; j < x.p; j += 2 * lanes<T>)
+    if (x.variableStep == 1 && j + 2 * lanes<T> <= x.p)
       fold(DenseStrip<T>(x, j), j, two);
     else
-      fold(ScatteredStrip<T, 2>(x, p, j), j, two);
+      fold(ScatteredStrip<T, 2>(x, j), j, two);
 }
+
+}  // namespace stats

@@ -3,6 +3,8 @@
 #pragma once
 #include "common/core_library.hpp"
 
+namespace stats {
+
 template <class T>
 struct LinearAlgebra;
 template <>
@@ -12,6 +14,10 @@ struct LinearAlgebra<double> {
   static constexpr auto& syev = core::zyn_lapack_dsyev;
   static constexpr auto& potrf = core::zyn_lapack_dpotrf;
   static constexpr auto& potri = core::zyn_lapack_dpotri;
+  static constexpr auto& spevd = core::zyn_lapack_dspevd;
+  static constexpr auto& trtri = core::zyn_lapack_dtrtri;
+  static constexpr auto& trmm = core::zyn_blas_dtrmm;
+  static constexpr auto& gemv = core::zyn_blas_dgemv;
 };
 template <>
 struct LinearAlgebra<float> {
@@ -20,4 +26,10 @@ struct LinearAlgebra<float> {
   static constexpr auto& syev = core::zyn_lapack_ssyev;
   static constexpr auto& potrf = core::zyn_lapack_spotrf;
   static constexpr auto& potri = core::zyn_lapack_spotri;
+  static constexpr auto& spevd = core::zyn_lapack_sspevd;
+  static constexpr auto& trtri = core::zyn_lapack_strtri;
+  static constexpr auto& trmm = core::zyn_blas_strmm;
+  static constexpr auto& gemv = core::zyn_blas_sgemv;
 };
+
+}  // namespace stats

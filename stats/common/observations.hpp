@@ -2,18 +2,36 @@
 #pragma once
 #include "stats/task/task.hpp"
 
+namespace stats {
+
 // Value i of variable j, whichever way the matrix lies. Outputs of the same shape are written through it too.
 template <class T>
 struct Observations {
   T* values;
+  std::int64_t p, n;  // variables and observations
   std::int64_t variableStep, observationStep;
 
   Observations(T* values, std::int64_t p, std::int64_t n, bool rows)
-      : values(values), variableStep(rows ? n : 1), observationStep(rows ? 1 : p) {}
+      : values(values), p(p), n(n), variableStep(rows ? n : 1), observationStep(rows ? 1 : p) {}
   T& operator()(std::int64_t j, std::int64_t i) const {
     return values[j * variableStep + i * observationStep];
   }
 };
+
+// Some entries look at the bits of a storage word, rows first, others compare it whole.
+enum StorageWord { byBits, exact };
+
+// A matrix of observations that the task holds.
+template <class T>
+Observations<T> matrixOf(const SSTask& task, int values, int storage, StorageWord word = byBits) {
+  return {
+      task.values<T>(values), *task.integers(SSParamDimension), *task.integers(SSParamObservationCount),
+      word == exact ? *task.integers(storage) == SSStorageRows : (task.word(storage) & SSStorageRows) != 0};
+}
+template <class T>
+Observations<const T> observationsOf(const SSTask& task, StorageWord word = byBits) {
+  return matrixOf<const T>(task, SSParamObservations, SSParamObservationStorage, word);
+}
 
 // The variables whose results are wanted: all of them, or those with an index that is not 0, of which
 // the lower 32 bits count at either width.
@@ -37,9 +55,12 @@ class Selection {
 };
 
 // 0, or what is wrong with the storage word of a matrix of observations.
-inline std::int32_t checkStorage(const SSTask& task, int id) {
+inline std::int32_t checkStorage(const SSTask& task, int id, StorageWord word = byBits) {
   if (!task.has(id)) return SSStatusNoStorage;
-  return task.word(id) & (SSStorageRows | SSStorageColumns) ? SSStatusOk : SSStatusBadStorage;
+  const std::int64_t whole = *task.integers(id);
+  const bool valid = word == exact ? whole == SSStorageRows || whole == SSStorageColumns
+                                   : (task.word(id) & (SSStorageRows | SSStorageColumns)) != 0;
+  return valid ? SSStatusOk : SSStatusBadStorage;
 }
 // 0, or what is wrong with the counts.
 inline std::int32_t checkCounts(const SSTask& task) {
@@ -52,3 +73,5 @@ inline std::int32_t checkObservations(const SSTask& task) {
   const std::int32_t status = checkCounts(task);
   return status || task.has(SSParamObservations) ? status : std::int32_t{SSStatusNoObservations};
 }
+
+}  // namespace stats

@@ -2,7 +2,22 @@
 #pragma once
 #include <cstdint>
 
-#include "zyn_stats.h"
+#include "stats/task/task.hpp"
+
+namespace stats {
+
+// Most storage words are read by their bits, and any word has a meaning.
+inline SSMatrixStorage matrixStorage(std::int32_t word) {
+  return word & SSMatrixPackedByRows      ? SSMatrixPackedByRows
+         : word & SSMatrixPackedByColumns ? SSMatrixPackedByColumns
+                                          : SSMatrixFull;
+}
+// 0, or what is wrong with a storage word that an entry compares whole.
+inline std::int32_t checkMatrixStorage(const SSTask& task, int id) {
+  const CallerIntegers word = task.integers(id);
+  if (!word) return SSStatusNoStorage;
+  return *word >= SSMatrixFull && *word <= SSMatrixPackedByRows ? SSStatusOk : SSStatusBadStorage;
+}
 
 template <class T>
 struct Symmetric {
@@ -10,12 +25,9 @@ struct Symmetric {
   std::int64_t p;
   SSMatrixStorage storage;
 
-  // Storage words are read by their bits, and any word has a meaning.
-  static SSMatrixStorage decode(std::int32_t word) {
-    return word & SSMatrixPackedByRows      ? SSMatrixPackedByRows
-           : word & SSMatrixPackedByColumns ? SSMatrixPackedByColumns
-                                            : SSMatrixFull;
-  }
+  // How many values it has.
+  std::int64_t size() const { return storage == SSMatrixFull ? p * p : p * (p + 1) / 2; }
+
   // Where element (j, k) stands, for j <= k.
   std::int64_t position(std::int64_t j, std::int64_t k) const {
     switch (storage) {
@@ -33,3 +45,11 @@ struct Symmetric {
     if (storage == SSMatrixFull) values[k + j * p] = value;
   }
 };
+
+// A matrix that the task holds, of as many variables as the task has.
+template <class T>
+Symmetric<T> symmetricOf(const SSTask& task, int values, int storage) {
+  return {task.values<T>(values), *task.integers(SSParamDimension), matrixStorage(task.word(storage))};
+}
+
+}  // namespace stats

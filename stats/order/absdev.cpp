@@ -3,30 +3,23 @@
 #include <cmath>
 
 #include "common/threading.hpp"
-#include "stats/common/observations.hpp"
+#include "stats/basic/mean.hpp"
 #include "stats/order/select.hpp"
 
+namespace stats {
 namespace {
-
-template <class T>
-constexpr SSCompute* basic = sizeof(T) == sizeof(double) ? _ebodSSBasic : _ebosSSBasic;
 
 template <class T>
 class AbsoluteDeviations {
  public:
   AbsoluteDeviations(const SSTask& task, const zyn_threading* services)
-      : task_(task),
-        services_(services),
-        p_(*task.integers(SSParamDimension)),
-        n_(*task.integers(SSParamObservationCount)),
-        x_(task.values<const T>(SSParamObservations), p_, n_,
-           *task.integers(SSParamObservationStorage) == SSStorageRows) {}
+      : task_(task), services_(services), x_(observationsOf<T>(task, exact)) {}
 
   std::int32_t medians() const {
     T* const results = task_.values<T>(SSParamMedianAbsoluteDeviation);
     return forVariables<Key<T>>([&](std::int64_t j, Key<T>* keys) {
-      const T center = median<T>(keys, n_, [&](std::int64_t i) { return x_(j, i); });
-      results[j] = median<T>(keys, n_, [&](std::int64_t i) { return std::fabs(x_(j, i) - center); });
+      const T center = median<T>(keys, x_.n, [&](std::int64_t i) { return x_(j, i); });
+      results[j] = median<T>(keys, x_.n, [&](std::int64_t i) { return std::fabs(x_(j, i) - center); });
       return SSStatusOk;
     });
   }
@@ -36,10 +29,10 @@ class AbsoluteDeviations {
     T* const results = task_.values<T>(SSParamMeanAbsoluteDeviation);
     return forVariables<T>([&](std::int64_t j, T* values) {
       T center = given ? given[j] : 0, result;
-      for (std::int64_t i = 0; i < n_; ++i) values[i] = x_(j, i);
+      for (std::int64_t i = 0; i < x_.n; ++i) values[i] = x_(j, i);
       if (!given)
         if (const std::int32_t status = mean(values, center)) return status;
-      for (std::int64_t i = 0; i < n_; ++i) values[i] = std::fabs(values[i] - center);
+      for (std::int64_t i = 0; i < x_.n; ++i) values[i] = std::fabs(values[i] - center);
       const std::int32_t status = mean(values, result);
       if (!status) results[j] = result;
       return status;
@@ -49,36 +42,27 @@ class AbsoluteDeviations {
  private:
   const SSTask& task_;
   const zyn_threading* const services_;
-  const std::int64_t p_, n_;
   const Observations<const T> x_;
 
   // body(variable, room for n values) for each selected variable; 0 or the status of one that failed.
   template <class Value, class F>
   std::int32_t forVariables(F body) const {
-    const std::int64_t threads = std::min(threadCount(services_), p_);
-    const Buffer<Value> scratch(threads * n_);
+    const std::int64_t threads = std::min(threadCount(services_), x_.p);
+    const Buffer<Value> scratch(threads * x_.n);
     if (!scratch) return SSStatusNoMemory;
     const Selection selected(task_);
     std::atomic<std::int32_t> failure = SSStatusOk;
-    runTasks(services_, p_, threads, [&](std::int64_t j, std::int64_t thread) {
+    runTasks(services_, x_.p, threads, [&](std::int64_t j, std::int64_t thread) {
       if (!selected(j)) return;
-      if (const std::int32_t status = body(j, scratch.data() + thread * n_)) failure = status;
+      if (const std::int32_t status = body(j, scratch.data() + thread * x_.n)) failure = status;
     });
     return failure;
   }
 
-  // With the weights of the observations, by a task for this variable alone.
-  std::int32_t mean(T* values, T& result) const {
-    std::int64_t one = 1, n = n_, rows = SSStorageRows;
-    SSTask single{};
-    single.integerWidth = 1;
-    single.parameters[SSParamDimension] = &one;
-    single.parameters[SSParamObservationCount] = &n;
-    single.parameters[SSParamObservations] = values;
-    single.parameters[SSParamObservationStorage] = &rows;
-    single.parameters[SSParamWeights] = task_.parameters[SSParamWeights];
-    single.parameters[SSParamMean] = &result;
-    return basic<T>(&single, SSEstimateMean, SSMethodRawMoments, services_);
+  // With the weights of the observations
+  std::int32_t mean(const T* values, T& result) const {
+    return estimateMean<T>({values, 1, x_.n, true}, task_.values<const T>(SSParamWeights),
+                           BasicMethod::rawMoments, services_, &result);
   }
 };
 
@@ -87,27 +71,28 @@ std::int32_t absoluteDeviations(const SSTask* task, std::uint64_t estimates, std
                                 const zyn_threading* services) {
   if (!task) return SSStatusNoTask;
   if (const std::int32_t status = checkCounts(*task)) return status;
-  if (!task->has(SSParamObservationStorage)) return SSStatusNoStorage;
-  const std::int64_t storage = *task->integers(SSParamObservationStorage);
-  if (storage != SSStorageRows && storage != SSStorageColumns) return SSStatusBadStorage;
+  if (const std::int32_t status = checkStorage(*task, SSParamObservationStorage, exact)) return status;
   if (!task->has(SSParamObservations)) return SSStatusNoObservations;
 
   const AbsoluteDeviations<T> deviations(*task, services);
   std::int32_t first = SSStatusOk;  // a failure of the medians does not keep the means from being computed
   if (estimates & SSEstimateMedianAbsoluteDeviation) {
     if (!task->has(SSParamMedianAbsoluteDeviation)) return missingStatus(SSParamMedianAbsoluteDeviation);
-    first = methods & 1 ? deviations.medians() : SSStatusBadMethod;
+    first = methods & SSMethodRawMoments ? deviations.medians() : SSStatusBadMethod;
   }
   if (!(estimates & SSEstimateMeanAbsoluteDeviation)) return first;
   if (!task->has(SSParamMeanAbsoluteDeviation)) return missingStatus(SSParamMeanAbsoluteDeviation);
   const bool given = methods & SSMethodGivenMean;
-  if (!given && !(methods & 1)) return SSStatusBadMethod;
+  if (!given && !(methods & SSMethodRawMoments)) return SSStatusBadMethod;
   if (given && !task->has(SSParamMean)) return missingStatus(SSParamMean);
   const std::int32_t second = deviations.means(given ? task->values<const T>(SSParamMean) : nullptr);
   return first ? first : second;
 }
 
 }  // namespace
+}  // namespace stats
+
+using namespace stats;
 
 std::int32_t _ebodSSMAD(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
                         const zyn_threading* services) {

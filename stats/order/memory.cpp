@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+namespace stats {
 namespace {
 
 // Descriptors of leaf 2 with their sizes in KiB, the largest first.
@@ -95,3 +96,5 @@ std::int32_t zeroWords(void* destination, std::int32_t count) {
   cacheAwareFill(std::uint32_t{0}, destination, count);
   return 0;
 }
+
+}  // namespace stats

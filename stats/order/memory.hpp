@@ -7,6 +7,8 @@
 #include <cstdint>
 #include <cstring>
 
+namespace stats {
+
 // Of the largest cache that the processor reports, or of one that it would report by these descriptors;
 // 0 when none is known.
 std::int64_t cacheSize();
@@ -35,3 +37,5 @@ void cacheAwareFill(const Element& value, void* destination, std::int64_t count)
 // Words of 32 bits; -8 for a null pointer, -6 for less than one word.
 std::int32_t copyWords(const void* source, void* destination, std::int32_t count);
 std::int32_t zeroWords(void* destination, std::int32_t count);
+
+}  // namespace stats

@@ -4,6 +4,7 @@
 
 #include "stats/common/observations.hpp"
 
+namespace stats {
 namespace {
 
 template <class T>
@@ -45,9 +46,8 @@ std::int32_t minmax(const SSTask* task, std::uint64_t estimates, std::uint64_t m
   if (!wanted[0] && !wanted[1]) return SSStatusOk;
   if (const std::int32_t status = checkObservations(*task)) return status;
 
-  const std::int64_t p = *task->integers(SSParamDimension), n = *task->integers(SSParamObservationCount);
-  const Observations<const T> x(task->values<const T>(SSParamObservations), p, n,
-                                task->word(SSParamObservationStorage) & SSStorageRows);
+  const Observations<const T> x = observationsOf<T>(*task);
+  const std::int64_t p = x.p, n = x.n;
   const Selection selected(*task);
   const Buffer<T> extremes(2 * p);
   if (!extremes) return SSStatusNoMemory;
@@ -67,6 +67,9 @@ std::int32_t minmax(const SSTask* task, std::uint64_t estimates, std::uint64_t m
 }
 
 }  // namespace
+}  // namespace stats
+
+using namespace stats;
 
 std::int32_t _ebodSSMinmax(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
                            const zyn_threading*) {

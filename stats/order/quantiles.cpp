@@ -4,6 +4,7 @@
 #include "stats/order/select.hpp"
 #include "stats/order/sorted.hpp"
 
+namespace stats {
 namespace {
 
 template <class T>
@@ -30,20 +31,16 @@ class Quantiles {
       if (!task_.has(SSParamOrderStatistics)) return missingStatus(SSParamOrderStatistics);
       if (const std::int32_t status = checkStorage(task_, SSParamOrderStatisticsStorage)) return status;
     }
-    if (!(methods & 1)) return SSStatusBadMethod;
-    if (const std::int32_t status = checkObservations(task_)) return status;
-    p_ = *task_.integers(SSParamDimension);
-    n_ = *task_.integers(SSParamObservationCount);
-    return SSStatusOk;
+    if (!(methods & SSMethodRawMoments)) return SSStatusBadMethod;
+    return checkObservations(task_);
   }
 
   std::int32_t run(const zyn_threading* services) const {
     if (!sorted_ && orderCount_ == 0) return SSStatusOk;
-    const Observations<const T> x(task_.values<const T>(SSParamObservations), p_, n_,
-                                  task_.word(SSParamObservationStorage) & SSStorageRows);
-    const Buffer<std::int64_t> variables(p_);
+    const Observations<const T> x = observationsOf<T>(task_);
+    const Buffer<std::int64_t> variables(x.p);
     if (!variables) return SSStatusNoMemory;
-    const std::int64_t count = Selection(task_).list(p_, variables.data());
+    const std::int64_t count = Selection(task_).list(x.p, variables.data());
     return sorted_ ? fromSorted(x, variables.data(), count, services)
                    : bySelection(x, variables.data(), count, services);
   }
@@ -53,23 +50,22 @@ class Quantiles {
   const bool quantiles_, sorted_;
   const T* const orders_;
   T* const results_;
-  std::int64_t orderCount_ = 0, p_, n_;
+  std::int64_t orderCount_ = 0;
 
-  std::int64_t threads(const zyn_threading* services, std::int64_t room) const {
-    return sortingThreads<T>(threadCount(services), p_, room, std::int64_t{1} << 30);
+  std::int64_t threads(const zyn_threading* services, std::int64_t p, std::int64_t room) const {
+    return sortingThreads<T>(threadCount(services), p, room, std::int64_t{1} << 30);
   }
 
   std::int32_t fromSorted(const Observations<const T>& x, const std::int64_t* variables, std::int64_t count,
                           const zyn_threading* services) const {
-    const Observations<T> sorted(task_.values<T>(SSParamOrderStatistics), p_, n_,
-                                 task_.word(SSParamOrderStatisticsStorage) & SSStorageRows);
-    const std::int64_t room = sortingScratch(sorted, n_), threads = this->threads(services, room);
+    const Observations<T> sorted = matrixOf<T>(task_, SSParamOrderStatistics, SSParamOrderStatisticsStorage);
+    const std::int64_t room = sortingScratch(sorted, x.n), threads = this->threads(services, x.p, room);
     const Buffer<T> scratch(threads * room);
     if (!scratch) return SSStatusNoMemory;
     runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
-      sortVariable(x, variables[place], sorted, place, n_, scratch.data() + thread * room);
+      sortVariable(x, variables[place], sorted, place, x.n, scratch.data() + thread * room);
       for (std::int64_t r = 0; r < orderCount_; ++r) {
-        const Position<T> at(orders_[r], n_);
+        const Position<T> at(orders_[r], x.n);
         results_[place * orderCount_ + r] = at(sorted(place, at.below), sorted(place, at.above));
       }
     });
@@ -78,24 +74,24 @@ class Quantiles {
 
   std::int32_t bySelection(const Observations<const T>& x, const std::int64_t* variables, std::int64_t count,
                            const zyn_threading* services) const {
-    const std::int64_t threads = this->threads(services, n_);
-    const Buffer<Key<T>> scratch(threads * n_);
+    const std::int64_t threads = this->threads(services, x.p, x.n);
+    const Buffer<Key<T>> scratch(threads * x.n);
     const Buffer<std::int64_t> ranks(2 * orderCount_);
     if (!scratch || !ranks) return SSStatusNoMemory;
     std::int64_t* end = ranks.data();
     for (std::int64_t r = 0; r < orderCount_; ++r) {
-      const Position<T> at(orders_[r], n_);
+      const Position<T> at(orders_[r], x.n);
       *end++ = at.below;
       *end++ = at.above;
     }
     std::sort(ranks.data(), end);
     end = std::unique(ranks.data(), end);
     runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
-      Key<T>* const keys = scratch.data() + thread * n_;
-      for (std::int64_t i = 0; i < n_; ++i) keys[i] = keyOf(x(variables[place], i));
-      select(keys, 0, n_, ranks.data(), end - ranks.data());
+      Key<T>* const keys = scratch.data() + thread * x.n;
+      for (std::int64_t i = 0; i < x.n; ++i) keys[i] = keyOf(x(variables[place], i));
+      select(keys, 0, x.n, ranks.data(), end - ranks.data());
       for (std::int64_t r = 0; r < orderCount_; ++r) {
-        const Position<T> at(orders_[r], n_);
+        const Position<T> at(orders_[r], x.n);
         results_[place * orderCount_ + r] = at(valueOf<T>(keys[at.below]), valueOf<T>(keys[at.above]));
       }
     });
@@ -113,6 +109,9 @@ std::int32_t quantiles(const SSTask* task, std::uint64_t estimates, std::uint64_
 }
 
 }  // namespace
+}  // namespace stats
+
+using namespace stats;
 
 std::int32_t _ebodSSQuantiles(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
                               const zyn_threading* services) {

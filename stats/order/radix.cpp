@@ -9,6 +9,7 @@
 
 #include "stats/order/memory.hpp"
 
+namespace stats {
 namespace {
 
 template <int digitBits, class Count, class T>
@@ -56,3 +57,5 @@ std::int32_t sort(T* values, T* work, std::int64_t n) {
 
 std::int32_t radixSort(double* values, double* work, std::int64_t n) { return sort(values, work, n); }
 std::int32_t radixSort(float* values, float* work, std::int64_t n) { return sort(values, work, n); }
+
+}  // namespace stats

@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <type_traits>
 
+namespace stats {
+
 template <class T>
 using Key = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
 template <class T>
@@ -24,3 +26,5 @@ T valueOf(Key<T> key) {
 // Ascending; `work` has room for n values. 0, -8 for a null pointer, -6 for less than one value.
 std::int32_t radixSort(double* values, double* work, std::int64_t n);
 std::int32_t radixSort(float* values, float* work, std::int64_t n);
+
+}  // namespace stats

@@ -8,6 +8,8 @@
 
 #include "stats/order/radix.hpp"
 
+namespace stats {
+
 // Keys l .. r-1 in two parts, of which the first holds those that `before` accepts; the start of the second.
 template <class K, class F>
 std::int64_t cut(K* keys, std::int64_t l, std::int64_t r, F before) {
@@ -84,3 +86,5 @@ T median(Key<T>* keys, std::int64_t n, F value) {
   select(keys, at.below, n, at.above);
   return at(valueOf<T>(keys[at.below]), valueOf<T>(keys[at.above]));
 }
+
+}  // namespace stats

@@ -2,6 +2,7 @@
 #include "common/threading.hpp"
 #include "stats/order/sorted.hpp"
 
+namespace stats {
 namespace {
 
 template <class T>
@@ -22,9 +23,10 @@ std::int32_t sort(const SSTask* task, std::uint64_t methods, const zyn_threading
   if (!(methods & SSMethodSort)) return SSStatusBadMethod;
   if (const std::int32_t status = checkObservations(*task)) return status;
 
-  const std::int64_t p = *task->integers(SSParamDimension), n = *task->integers(SSParamObservationCount);
-  const Observations<const T> x(task->values<const T>(SSParamObservations), p, n, rows);
-  const Observations<T> sorted(task->values<T>(SSParamSortedObservations), p, n, sortedRows);
+  const Observations<const T> x = observationsOf<T>(*task);
+  const Observations<T> sorted =
+      matrixOf<T>(*task, SSParamSortedObservations, SSParamSortedObservationStorage);
+  const std::int64_t p = x.p, n = x.n;
   const std::int64_t available = threadCount(services), room = sortingScratch(sorted, n);
   const std::int64_t threads = sortingThreads<T>(available, p, room, available << 30);
   const Buffer<T> scratch(threads * room);
@@ -38,6 +40,9 @@ std::int32_t sort(const SSTask* task, std::uint64_t methods, const zyn_threading
 }
 
 }  // namespace
+}  // namespace stats
+
+using namespace stats;
 
 std::int32_t _ebodSSSort(SSTask* task, std::uint64_t, std::uint64_t methods, const zyn_threading* services) {
   return sort<double>(task, methods, services);

@@ -5,6 +5,8 @@
 #include "stats/common/observations.hpp"
 #include "stats/order/radix.hpp"
 
+namespace stats {
+
 // Not more threads than variables, nor than have room for their scratch in `budget` bytes.
 template <class T>
 std::int64_t sortingThreads(std::int64_t available, std::int64_t p, std::int64_t room, std::int64_t budget) {
@@ -28,3 +30,5 @@ void sortVariable(const Observations<const T>& x, std::int64_t from, const Obser
   radixSort(sorted, scratch, n);
   for (std::int64_t i = 0; !together && i < n; ++i) to(place, i) = sorted[i];
 }
+
+}  // namespace stats

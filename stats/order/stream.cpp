@@ -9,6 +9,8 @@
 #include "stats/common/observations.hpp"
 #include "stats/order/summary.hpp"
 
+namespace stats {
+
 struct StreamQuantiles {
   std::int64_t p;
   Buffer<std::int64_t> places;  // of each variable among those that take part; -1 for the others
@@ -49,7 +51,7 @@ std::int32_t check(const SSTask* task, std::uint64_t methods) {
   const std::int64_t count = *task->integers(SSParamStreamQuantileOrderCount);
   if (count < 0) return missingStatus(SSParamStreamQuantileOrderCount);
   const CallerIntegers parameters = task->integers(SSParamStreamQuantileParamCount);
-  if (!parameters) return SSStatusNoStreamParamCount;
+  if (!parameters) return SSStatusNoStreamQuantileParamCount;
   if (*parameters != 1) return missingStatus(SSParamStreamQuantileParamCount);
   const T* const orders = task->values<const T>(SSParamStreamQuantileOrders);
   if (!std::all_of(orders, orders + count, [](T order) { return order >= 0 && order <= 1; }))
@@ -65,7 +67,7 @@ std::int32_t prepare(SSTask& task) {
   const std::int64_t p = *task.integers(SSParamDimension);
   if (p < 1) return SSStatusBadDimension;
   const Selection selected(task);
-  if (StreamQuantiles* const state = task.streamQuantiles) {
+  if (StreamQuantiles* const state = task.streamQuantileState) {
     if (state->p != p) return SSStatusBadDimension;
     if (!task.has(SSParamVariableIndices)) return SSStatusOk;
     for (std::int64_t j = 0; j < p; ++j)
@@ -82,8 +84,9 @@ std::int32_t prepare(SSTask& task) {
   state->p = p;
   state->places = std::move(places);
   for (std::int64_t j = 0; j < p; ++j) state->places[j] = selected(j) ? state->variables++ : -1;
-  task.streamQuantiles = state;
-  task.cleanUp = __eboSQuantilesFreeBuffers;
+  task.streamQuantileState = state;
+  task.cleanupRoutine = __eboSQuantilesFreeBuffers;
+  task.cleanupCount = 1;
   return SSStatusOk;
 }
 
@@ -91,8 +94,7 @@ template <class T>
 std::int32_t absorb(const SSTask& task, StreamQuantiles& state, const zyn_threading* services) {
   const std::int64_t n = *task.integers(SSParamObservationCount);
   if (n == 0) return SSStatusOk;
-  const Observations<const T> x(task.values<const T>(SSParamObservations), state.p, n,
-                                task.word(SSParamObservationStorage) & SSStorageRows);
+  const Observations<const T> x = observationsOf<T>(task);
   for (std::int64_t first = 0; first < n;) {
     if (state.segments == 0 || state.segment[state.segments - 1].room() == 0) {
       Segment next =
@@ -149,13 +151,17 @@ template <class T>
 std::int32_t streamQuantiles(SSTask* task, std::uint64_t methods, const zyn_threading* services) {
   if (const std::int32_t status = check<T>(task, methods)) return status;
   if (const std::int32_t status = prepare(*task)) return status;
-  StreamQuantiles& state = *task->streamQuantiles;
+  StreamQuantiles& state = *task->streamQuantileState;
   if (state.variables == 0) return SSStatusOk;
   const std::int32_t status = absorb<T>(*task, state, services);
   return status || !(methods & SSMethodStreamQuantiles) ? status : read<T>(*task, state);
 }
 
 }  // namespace
+
+}  // namespace stats
+
+using namespace stats;
 
 std::int32_t _ebodSSStreamQuantiles(SSTask* task, std::uint64_t, std::uint64_t methods,
                                     const zyn_threading* services) {
@@ -167,8 +173,8 @@ std::int32_t _ebosSSStreamQuantiles(SSTask* task, std::uint64_t, std::uint64_t m
 }
 
 void __eboSQuantilesFreeBuffers(SSTask* task) {
-  if (!task || !task->streamQuantiles) return;
-  task->streamQuantiles->~StreamQuantiles();
-  core::zyn_serv_deallocate(task->streamQuantiles);
-  task->streamQuantiles = nullptr;
+  if (!task || !task->streamQuantileState) return;
+  task->streamQuantileState->~StreamQuantiles();
+  core::zyn_serv_deallocate(task->streamQuantileState);
+  task->streamQuantileState = nullptr;
 }

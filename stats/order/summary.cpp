@@ -3,6 +3,8 @@
 #include <bit>
 #include <utility>
 
+namespace stats {
+
 Ranked* merge(const Ranked* a, std::int64_t countA, const Ranked* b, std::int64_t countB, int step,
               Ranked* out) {
   const Ranked *const endA = a + countA, *const endB = b + countB;
@@ -69,3 +71,5 @@ Ranked* Segment::addTo(std::int64_t variable, Ranked*& all, Ranked* end, Ranked*
     if (flushed >> k & 1) add(level(variable, k), half());
   return end;
 }
+
+}  // namespace stats

@@ -14,6 +14,8 @@
 #include "common/memory.hpp"
 #include "stats/order/radix.hpp"
 
+namespace stats {
+
 // A value with the lowest and the highest rank that it may have, counted from 1, among the observations that
 // its summary stands for. Floats are kept as doubles.
 struct Ranked {
@@ -68,3 +70,5 @@ class Segment {
   }
   void flush(std::int64_t variable, std::int64_t flushed) const;
 };
+
+}  // namespace stats

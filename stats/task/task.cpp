@@ -2,40 +2,114 @@
 #include "stats/task/task.hpp"
 
 #include <initializer_list>
-#include <iterator>
 #include <new>
+
+namespace stats {
+
+constexpr bool integers = true, values = false;
+constinit const Parameter parameters[] = {
+    {&SSTask::dimension, integers, SSStatusBadParam},  // there is no id 0
+    {&SSTask::dimension, integers, SSStatusBadDimension},
+    {&SSTask::observationCount, integers, SSStatusBadObservationCount},
+    {&SSTask::observations, values, SSStatusNoObservations},
+    {&SSTask::observationStorage, integers, SSStatusNoStorage},
+    {&SSTask::variableIndices, integers, SSStatusBadIndices},
+    {&SSTask::weights, values, SSStatusNoWeights},
+    {&SSTask::mean, values, SSStatusNoMean},
+    {&SSTask::rawMoment2, values, SSStatusNoRawMoment2},
+    {&SSTask::rawMoment3, values, SSStatusNoRawMoment3},
+    {&SSTask::rawMoment4, values, SSStatusNoRawMoment4},
+    {&SSTask::centralMoment2, values, SSStatusNoCentralMoment2},
+    {&SSTask::centralMoment3, values, SSStatusNoCentralMoment3},
+    {&SSTask::centralMoment4, values, SSStatusNoCentralMoment4},
+    {&SSTask::kurtosis, values, SSStatusNoKurtosis},
+    {&SSTask::skewness, values, SSStatusNoSkewness},
+    {&SSTask::minimum, values, SSStatusNoMinimum},
+    {&SSTask::maximum, values, SSStatusNoMaximum},
+    {&SSTask::variation, values, SSStatusNoVariation},
+    {&SSTask::covariance, values, SSStatusNoCovariance},
+    {&SSTask::covarianceStorage, integers, SSStatusNoStorage},
+    {&SSTask::correlation, values, SSStatusNoCorrelation},
+    {&SSTask::correlationStorage, integers, SSStatusNoStorage},
+    {&SSTask::weightSums, values, SSStatusNoWeightSums},
+    {&SSTask::quantileOrderCount, integers, SSStatusBadQuantileOrderCount},
+    {&SSTask::quantileOrders, values, SSStatusNoQuantileOrders},
+    {&SSTask::quantiles, values, SSStatusNoQuantiles},
+    {&SSTask::orderStatistics, values, SSStatusNoOrderStatistics},
+    {&SSTask::groupIndices, integers, SSStatusBadGroupIndices},
+    {&SSTask::pooledCovarianceStorage, integers, SSStatusNoStorage},
+    {&SSTask::pooledMean, values, SSStatusNoPooledMean},
+    {&SSTask::pooledCovariance, values, SSStatusNoPooledCovariance},
+    {&SSTask::groupCovarianceIndices, integers, SSStatusBadGroupIndices},
+    {&SSTask::groupMeans, values, SSStatusNoGroupMeans},
+    {&SSTask::groupCovarianceStorage, integers, SSStatusNoStorage},
+    {&SSTask::groupCovariances, values, SSStatusNoGroupCovariances},
+    {&SSTask::robustCovarianceStorage, integers, SSStatusNoStorage},
+    {&SSTask::robustParamCount, integers, SSStatusNoRobustParamCount},
+    {&SSTask::robustParams, values, SSStatusNoRobustParams},
+    {&SSTask::robustMean, values, SSStatusNoRobustMean},
+    {&SSTask::robustCovariance, values, SSStatusNoRobustCovariance},
+    {&SSTask::outlierParamCount, integers, SSStatusNoOutlierParamCount},
+    {&SSTask::outlierParams, values, SSStatusNoOutlierParams},
+    {&SSTask::outlierWeights, values, SSStatusNoOutlierWeights},
+    {&SSTask::orderStatisticsStorage, integers, SSStatusNoStorage},
+    {&SSTask::partialCovIndices, integers, SSStatusNoPartialCovIndices},
+    {&SSTask::partialCovariance, values, SSStatusNoPartialCovariance},
+    {&SSTask::partialCovarianceStorage, integers, SSStatusNoStorage},
+    {&SSTask::partialCorrelation, values, SSStatusNoPartialCorrelation},
+    {&SSTask::partialCorrelationStorage, integers, SSStatusNoStorage},
+    {&SSTask::missingValueParamCount, integers, SSStatusNoMissingValueParamCount},
+    {&SSTask::missingValueParams, values, SSStatusNoMissingValueParams},
+    {&SSTask::initialEstimateCount, integers, SSStatusNoInitialEstimateCount},
+    {&SSTask::initialEstimates, values, SSStatusNoInitialEstimates},
+    {&SSTask::simulatedSetCount, integers, SSStatusNoSimulatedSetCount},
+    {&SSTask::simulatedSets, values, SSStatusNoSimulatedSets},
+    {&SSTask::estimateCount, integers, SSStatusNoEstimateCount},
+    {&SSTask::estimates, values, SSStatusNoEstimates},
+    {&SSTask::priorCount, integers, SSStatusNoPriorCount},
+    {&SSTask::prior, values, SSStatusNoPrior},
+    {&SSTask::parametrized, values, SSStatusNoParametrized},
+    {&SSTask::parametrizedStorage, integers, SSStatusNoStorage},
+    {&SSTask::streamQuantileParamCount, integers, SSStatusBadStreamQuantileParamCount},
+    {&SSTask::streamQuantileParams, values, SSStatusNoStreamQuantileParams},
+    {&SSTask::streamQuantileOrderCount, integers, SSStatusBadStreamQuantileOrderCount},
+    {&SSTask::streamQuantileOrders, values, SSStatusNoStreamQuantileOrders},
+    {&SSTask::streamQuantiles, values, SSStatusNoStreamQuantiles},
+    {&SSTask::rawSum1, values, SSStatusNoRawSum1},
+    {&SSTask::rawSum2, values, SSStatusNoRawSum2},
+    {&SSTask::rawSum3, values, SSStatusNoRawSum3},
+    {&SSTask::rawSum4, values, SSStatusNoRawSum4},
+    {&SSTask::centralSum2, values, SSStatusNoCentralSum2},
+    {&SSTask::centralSum3, values, SSStatusNoCentralSum3},
+    {&SSTask::centralSum4, values, SSStatusNoCentralSum4},
+    {&SSTask::crossProduct, values, SSStatusNoCrossProduct},
+    {&SSTask::crossProductStorage, integers, SSStatusNoStorage},
+    {&SSTask::medianAbsoluteDeviation, values, SSStatusNoMedianAbsoluteDeviation},
+    {&SSTask::meanAbsoluteDeviation, values, SSStatusNoMeanAbsoluteDeviation},
+    {&SSTask::sortedObservations, values, SSStatusNoSortedObservations},
+    {&SSTask::sortedObservationStorage, integers, SSStatusNoStorage},
+};
 
 namespace {
 
-struct Parameter {
-  bool integer;  // belongs to the editor of integers
-  std::int16_t missing;
+std::int32_t edit(SSTask* task, std::int64_t id, bool integer, const void* value) {
+  if (!task) return SSStatusNoTask;
+  if (id < 1 || id >= paramEnd || parameters[id].integer != integer) return SSStatusBadParam;
+  if (!value) return parameters[id].missing;
+  task->*parameters[id].field = const_cast<void*>(value);
+  return SSStatusOk;
+}
+
+struct Edit {
+  SSParamId id;
+  const void* value;
 };
-constexpr bool i = true, v = false;
-// clang-format off
-constexpr Parameter parameterTable[] = {
-    {},                                                               // there is no id 0
-    {i, -4001}, {i, -4002}, {v, -4032}, {i, -4044}, {i, -4004}, {v, -4005},  // the observations
-    {v, -4006}, {v, -4007}, {v, -4008}, {v, -4009}, {v, -4010}, {v, -4011}, {v, -4012},  // moments
-    {v, -4013}, {v, -4014}, {v, -4015}, {v, -4016}, {v, -4017},       // kurtosis to variation
-    {v, -4018}, {i, -4044}, {v, -4019}, {i, -4044}, {v, -4020},       // matrices, weight sums
-    {i, -4022}, {v, -4021}, {v, -4023}, {v, -4024},                   // quantiles
-    {i, -4038}, {i, -4044}, {v, -4035}, {v, -4034},                   // pooled covariance
-    {i, -4038}, {v, -4037}, {i, -4044}, {v, -4036},                   // covariance by group
-    {i, -4044}, {i, -4043}, {v, -4042}, {v, -4028}, {v, -4027},       // robust covariance
-    {i, -4040}, {v, -4039}, {v, -4041},                               // outliers
-    {i, -4044},                                                       // storage of order statistics
-    {i, -4045}, {v, -4046}, {i, -4044}, {v, -4047}, {i, -4044},       // partial covariance
-    {i, -4049}, {v, -4048}, {i, -4052}, {v, -4053}, {i, -4055}, {v, -4054},  // missing values
-    {i, -4056}, {v, -4057}, {i, -4061}, {v, -4062},
-    {v, -4071}, {i, -4044},                                           // parametrization
-    {i, -4066}, {v, -4065}, {i, -4069}, {v, -4068}, {v, -4070},       // streaming quantiles
-    {v, -4074}, {v, -4075}, {v, -4076}, {v, -4077}, {v, -4078}, {v, -4079}, {v, -4080},  // sums
-    {v, -4081}, {i, -4044},                                           // cross-products
-    {v, -4082}, {v, -4083}, {v, -4084}, {i, -4044},                   // deviations, sorting
-};
-// clang-format on
-static_assert(std::size(parameterTable) == ssParamEnd);
+std::int32_t edit(SSTask* task, std::initializer_list<Edit> edits) {
+  if (!task) return SSStatusNoTask;
+  for (const auto& [id, value] : edits)
+    if (value) task->*parameters[id].field = const_cast<void*>(value);
+  return SSStatusOk;
+}
 
 template <class T>
 std::int32_t newTask(SSTask** handle, const void* p, const void* n, const void* storage, const T* x,
@@ -53,33 +127,20 @@ std::int32_t newTask(SSTask** handle, const void* p, const void* n, const void* 
   if (!memory) return SSStatusNoMemory;
   SSTask& task = **handle;
   task.integerWidth = integerWidth;
-  const void* const given[] = {p, n, x, storage, indices, weights};
-  for (int k = 0; k < 6; ++k) task.parameters[SSParamDimension + k] = const_cast<void*>(given[k]);
-  return SSStatusOk;
-}
-
-std::int32_t edit(SSTask* task, std::int64_t id, bool integer, const void* value) {
-  if (!task) return SSStatusNoTask;
-  if (id < 1 || id >= ssParamEnd || parameterTable[id].integer != integer) return SSStatusBadParam;
-  if (!value) return parameterTable[id].missing;
-  task->parameters[id] = const_cast<void*>(value);
-  return SSStatusOk;
-}
-
-struct Edit {
-  SSParamId id;
-  const void* value;
-};
-std::int32_t edit(SSTask* task, std::initializer_list<Edit> edits) {
-  if (!task) return SSStatusNoTask;
-  for (const auto& [id, value] : edits)
-    if (value) task->parameters[id] = const_cast<void*>(value);
-  return SSStatusOk;
+  task.kind = 2;
+  task.precision = sizeof(T) == sizeof(double);
+  return edit(&task, {{SSParamDimension, p},
+                      {SSParamObservationCount, n},
+                      {SSParamObservations, x},
+                      {SSParamObservationStorage, storage},
+                      {SSParamVariableIndices, indices},
+                      {SSParamWeights, weights}});
 }
 
 }  // namespace
+}  // namespace stats
 
-std::int32_t missingStatus(int id) { return parameterTable[id].missing; }
+using namespace stats;
 
 std::int32_t __ebodSSNewTask(SSTask** task, const void* p, const void* n, const void* storage,
                              const double* x, const double* weights, const void* indices,
@@ -94,7 +155,7 @@ std::int32_t __ebosSSNewTask(SSTask** task, const void* p, const void* n, const 
 std::int32_t __eboSSDeleteTask(SSTask** handle) {
   if (!handle || !*handle) return SSStatusNoTask;
   SSTask* const task = *handle;
-  if (task->cleanUp) task->cleanUp(task);
+  if (task->cleanupCount > 0) task->cleanupRoutine(task);
   task->~SSTask();
   core::zyn_serv_deallocate(task);
   *handle = nullptr;

@@ -1,12 +1,13 @@
-// Rank test and inverse of covariance matrices, in place, on the lower triangle by columns.
+#include "stats/util/covariance.hpp"
+
 #include <algorithm>
 #include <bit>
-#include <cstdint>
 
 #include "common/memory.hpp"
 #include "stats/common/linear_algebra.hpp"
 #include "zyn_stats.h"
 
+namespace stats {
 namespace {
 
 template <class T>
@@ -19,6 +20,28 @@ template <>
 struct Limits<float> {
   static constexpr float tiny = std::bit_cast<float>(std::uint32_t{1000}), positive = 1e-6f;
 };
+
+template <class T>
+void invert2(T* c) {
+  const T a = c[0], b = c[1], d = c[3], determinant = a * d - b * b;
+  c[0] = d / determinant;
+  c[1] = -b / determinant;
+  c[3] = a / determinant;
+}
+
+template <class T>
+void invert3(T* m) {
+  const T f = m[0], e = m[1], d = m[2], a = m[4], b = m[5], c = m[8];
+  const T minor = a * c - b * b, determinant = f * minor + ((2 * d * b + -(c * e)) * e + -(a * (d * d)));
+  m[0] = minor / determinant;
+  m[1] = (b * d - c * e) / determinant;
+  m[2] = (b * e - a * d) / determinant;
+  m[4] = (c * f - d * d) / determinant;
+  m[5] = (d * e - b * f) / determinant;
+  m[8] = (a * f - e * e) / determinant;
+}
+
+}  // namespace
 
 template <class T>
 std::int32_t testRank(std::int64_t p, T* c) {
@@ -48,26 +71,6 @@ std::int32_t testRank(std::int64_t p, T* c) {
 }
 
 template <class T>
-void invert2(T* c) {
-  const T a = c[0], b = c[1], d = c[3], determinant = a * d - b * b;
-  c[0] = d / determinant;
-  c[1] = -b / determinant;
-  c[3] = a / determinant;
-}
-
-template <class T>
-void invert3(T* m) {
-  const T f = m[0], e = m[1], d = m[2], a = m[4], b = m[5], c = m[8];
-  const T minor = a * c - b * b, determinant = f * minor + ((2 * d * b + -(c * e)) * e + -(a * (d * d)));
-  m[0] = minor / determinant;
-  m[1] = (b * d - c * e) / determinant;
-  m[2] = (b * e - a * d) / determinant;
-  m[4] = (c * f - d * d) / determinant;
-  m[5] = (d * e - b * f) / determinant;
-  m[8] = (a * f - e * e) / determinant;
-}
-
-template <class T>
 std::int32_t invert(std::int64_t p, T* c) {
   if (p == 1) c[0] = 1 / c[0];
   if (p == 2) invert2(c);
@@ -80,7 +83,14 @@ std::int32_t invert(std::int64_t p, T* c) {
   return info == 0 ? SSStatusOk : SSStatusNotInvertible;
 }
 
-}  // namespace
+template std::int32_t testRank(std::int64_t, double*);
+template std::int32_t testRank(std::int64_t, float*);
+template std::int32_t invert(std::int64_t, double*);
+template std::int32_t invert(std::int64_t, float*);
+
+}  // namespace stats
+
+using namespace stats;
 
 std::int32_t __ebodTestCovRank(std::int64_t p, double* covariance) { return testRank(p, covariance); }
 std::int32_t __ebosTestCovRank(std::int64_t p, float* covariance) { return testRank(p, covariance); }

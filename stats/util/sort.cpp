@@ -2,6 +2,8 @@
 
 #include "zyn_stats.h"
 
+using namespace stats;
+
 double __ebodQSortSelect(std::int64_t n, double* a, std::int64_t k) {
   return quickSelect(Strided<double>{a, 1}, n, k);
 }

@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <utility>
 
+namespace stats {
+
 template <class T>
 struct Strided {
   T* first;
@@ -84,3 +86,5 @@ void quickSort(const Sequence& a, std::int64_t n) {
     now = upperWaits ? lower : upper;
   }
 }
+
+}  // namespace stats

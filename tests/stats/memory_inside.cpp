@@ -6,6 +6,8 @@
 
 #include "stats/order/memory.hpp"
 
+using namespace stats;
+
 namespace {
 
 constexpr std::int64_t noCache = 0, smallCache = 1;

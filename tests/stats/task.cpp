@@ -51,16 +51,50 @@ TEST(StatsTask, EachParameterHasOneEditor) {
   for (std::int64_t id = -1; id <= 81; ++id) {
     const int integers = __eboiSSEditTask(task, id, &four), reals = __ebodSSEditTask(task, id, values);
     EXPECT_EQ((integers == 0) + (reals == 0), id >= 1 && id <= 79) << id;
-    EXPECT_EQ(integers + reals, id >= 1 && id <= 79 ? -3 : -6) << id;
+    EXPECT_EQ(integers + reals, (id >= 1 && id <= 79 ? 1 : 2) * SSStatusBadParam) << id;
   }
   const struct {
     int id, missing;
-  } reals[] = {{3, -4032},  {6, -4005},  {7, -4006},  {18, -4017}, {21, -4019}, {23, -4020}, {25, -4021},
-               {27, -4024}, {30, -4035}, {35, -4036}, {39, -4028}, {40, -4027}, {43, -4041}, {48, -4047},
-               {55, -4054}, {57, -4057}, {60, -4071}, {66, -4070}, {67, -4074}, {74, -4081}, {78, -4084}},
-    integers[] = {{1, -4001},  {2, -4002},  {4, -4044},  {5, -4004},  {20, -4044}, {24, -4022}, {28, -4038},
-                  {37, -4043}, {41, -4040}, {45, -4045}, {50, -4049}, {52, -4052}, {54, -4055}, {56, -4056},
-                  {58, -4061}, {62, -4066}, {64, -4069}, {75, -4044}, {79, -4044}};
+  } reals[] = {{SSParamObservations, SSStatusNoObservations},
+               {SSParamWeights, SSStatusNoWeights},
+               {SSParamMean, SSStatusNoMean},
+               {SSParamVariation, SSStatusNoVariation},
+               {SSParamCorrelation, SSStatusNoCorrelation},
+               {SSParamWeightSums, SSStatusNoWeightSums},
+               {SSParamQuantileOrders, SSStatusNoQuantileOrders},
+               {SSParamOrderStatistics, SSStatusNoOrderStatistics},
+               {SSParamPooledMean, SSStatusNoPooledMean},
+               {SSParamGroupCovariances, SSStatusNoGroupCovariances},
+               {SSParamRobustMean, SSStatusNoRobustMean},
+               {SSParamRobustCovariance, SSStatusNoRobustCovariance},
+               {SSParamOutlierWeights, SSStatusNoOutlierWeights},
+               {SSParamPartialCorrelation, SSStatusNoPartialCorrelation},
+               {SSParamSimulatedSets, SSStatusNoSimulatedSets},
+               {SSParamEstimates, SSStatusNoEstimates},
+               {SSParamParametrized, SSStatusNoParametrized},
+               {SSParamStreamQuantiles, SSStatusNoStreamQuantiles},
+               {SSParamRawSum1, SSStatusNoRawSum1},
+               {SSParamCrossProduct, SSStatusNoCrossProduct},
+               {SSParamSortedObservations, SSStatusNoSortedObservations}},
+    integers[] = {{SSParamDimension, SSStatusBadDimension},
+                  {SSParamObservationCount, SSStatusBadObservationCount},
+                  {SSParamObservationStorage, SSStatusNoStorage},
+                  {SSParamVariableIndices, SSStatusBadIndices},
+                  {SSParamCovarianceStorage, SSStatusNoStorage},
+                  {SSParamQuantileOrderCount, SSStatusBadQuantileOrderCount},
+                  {SSParamGroupIndices, SSStatusBadGroupIndices},
+                  {SSParamRobustParamCount, SSStatusNoRobustParamCount},
+                  {SSParamOutlierParamCount, SSStatusNoOutlierParamCount},
+                  {SSParamPartialCovIndices, SSStatusNoPartialCovIndices},
+                  {SSParamMissingValueParamCount, SSStatusNoMissingValueParamCount},
+                  {SSParamInitialEstimateCount, SSStatusNoInitialEstimateCount},
+                  {SSParamSimulatedSetCount, SSStatusNoSimulatedSetCount},
+                  {SSParamEstimateCount, SSStatusNoEstimateCount},
+                  {SSParamPriorCount, SSStatusNoPriorCount},
+                  {SSParamStreamQuantileParamCount, SSStatusBadStreamQuantileParamCount},
+                  {SSParamStreamQuantileOrderCount, SSStatusBadStreamQuantileOrderCount},
+                  {SSParamCrossProductStorage, SSStatusNoStorage},
+                  {SSParamSortedObservationStorage, SSStatusNoStorage}};
   for (const auto& [id, missing] : reals) EXPECT_EQ(__ebosSSEditTask(task, id, nullptr), missing) << id;
   for (const auto& [id, missing] : integers) EXPECT_EQ(__eboiSSEditTask(task, id, nullptr), missing) << id;
   EXPECT_EQ(__ebodSSEditTask(nullptr, 99, nullptr), SSStatusNoTask);

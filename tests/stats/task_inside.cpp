@@ -2,10 +2,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstddef>
 #include <utility>
 #include <vector>
 
 #include "stats/task/task.hpp"
+
+using namespace stats;
 
 namespace {
 
@@ -18,25 +21,66 @@ void expectStored(std::int32_t (*editor)(SSTask*, T*...), const std::vector<int>
     EXPECT_EQ(editor(&task, static_cast<T*>(static_cast<void*>(&memory[ids[k]]))...), 0);
   }
   (std::index_sequence_for<T...>());
-  for (int id = 0; id < ssParamEnd; ++id)
-    EXPECT_EQ(task.parameters[id], std::count(ids.begin(), ids.end(), id) ? &memory[id] : nullptr) << id;
+  for (int id = 1; id < paramEnd; ++id)
+    EXPECT_EQ(task.values<double>(id), std::count(ids.begin(), ids.end(), id) ? &memory[id] : nullptr) << id;
   EXPECT_EQ(editor(&task, static_cast<T*>(nullptr)...), 0);  // changes nothing
-  EXPECT_EQ(task.parameters[ids[0]], &memory[ids[0]]);
+  EXPECT_EQ(task.values<double>(ids[0]), &memory[ids[0]]);
+}
+
+// As callers who fill a record themselves have it
+TEST(StatsTask, FieldsKeepTheirPlaces) {
+  const struct {
+    std::size_t offset;
+    int place;  // counted in pointers
+  } fields[] = {
+      {offsetof(SSTask, dimension), 2},
+      {offsetof(SSTask, observationCount), 3},
+      {offsetof(SSTask, observations), 5},
+      {offsetof(SSTask, observationStorage), 8},
+      {offsetof(SSTask, mean), 11},
+      {offsetof(SSTask, covariance), 31},
+      {offsetof(SSTask, quantiles), 46},
+      {offsetof(SSTask, robustMean), 59},
+      {offsetof(SSTask, estimates), 79},
+      {offsetof(SSTask, distanceRequest), 80},
+      {offsetof(SSTask, sortedObservations), 90},
+      {offsetof(SSTask, basicShift), 92},
+  };
+  for (const auto& [offset, place] : fields) EXPECT_EQ(offset, place * sizeof(void*));
+  EXPECT_EQ(sizeof(SSTask), 93 * sizeof(void*));
 }
 
 TEST(StatsTask, GroupEditors) {
-  expectStored(__ebodSSEditMoments, {7, 8, 9, 10, 11, 12, 13});
-  expectStored(__ebosSSEditSums, {67, 68, 69, 70, 71, 72, 73});
-  expectStored(__ebodSSEditCovCor, {7, 19, 20, 21, 22});
-  expectStored(__ebosSSEditCP, {7, 67, 74, 75});
-  expectStored(__ebodSSEditPartialCovCor, {45, 19, 20, 21, 22, 46, 47, 48, 49});
-  expectStored(__ebosSSEditQuantiles, {24, 25, 26, 27, 44});
-  expectStored(__ebodSSEditStreamQuantiles, {64, 65, 66, 62, 63});
-  expectStored(__ebosSSEditPooledCovariance, {28, 30, 31, 32, 33, 35});
-  expectStored(__ebodSSEditRCov, {36, 37, 38, 39, 40});
-  expectStored(__ebosSSEditOutDetect, {41, 42, 43});
-  expectStored(__ebodSSEditMissingVals, {50, 51, 52, 53, 58, 59, 54, 55, 56, 57});
-  expectStored(__ebosSSEditMtxParametrz, {21, 22, 60, 61});
+  expectStored(__ebodSSEditMoments, {SSParamMean, SSParamRawMoment2, SSParamRawMoment3, SSParamRawMoment4,
+                                     SSParamCentralMoment2, SSParamCentralMoment3, SSParamCentralMoment4});
+  expectStored(__ebosSSEditSums, {SSParamRawSum1, SSParamRawSum2, SSParamRawSum3, SSParamRawSum4,
+                                  SSParamCentralSum2, SSParamCentralSum3, SSParamCentralSum4});
+  expectStored(__ebodSSEditCovCor, {SSParamMean, SSParamCovariance, SSParamCovarianceStorage,
+                                    SSParamCorrelation, SSParamCorrelationStorage});
+  expectStored(__ebosSSEditCP,
+               {SSParamMean, SSParamRawSum1, SSParamCrossProduct, SSParamCrossProductStorage});
+  expectStored(__ebodSSEditPartialCovCor,
+               {SSParamPartialCovIndices, SSParamCovariance, SSParamCovarianceStorage, SSParamCorrelation,
+                SSParamCorrelationStorage, SSParamPartialCovariance, SSParamPartialCovarianceStorage,
+                SSParamPartialCorrelation, SSParamPartialCorrelationStorage});
+  expectStored(__ebosSSEditQuantiles, {SSParamQuantileOrderCount, SSParamQuantileOrders, SSParamQuantiles,
+                                       SSParamOrderStatistics, SSParamOrderStatisticsStorage});
+  expectStored(__ebodSSEditStreamQuantiles,
+               {SSParamStreamQuantileOrderCount, SSParamStreamQuantileOrders, SSParamStreamQuantiles,
+                SSParamStreamQuantileParamCount, SSParamStreamQuantileParams});
+  expectStored(__ebosSSEditPooledCovariance,
+               {SSParamGroupIndices, SSParamPooledMean, SSParamPooledCovariance,
+                SSParamGroupCovarianceIndices, SSParamGroupMeans, SSParamGroupCovariances});
+  expectStored(__ebodSSEditRCov, {SSParamRobustCovarianceStorage, SSParamRobustParamCount,
+                                  SSParamRobustParams, SSParamRobustMean, SSParamRobustCovariance});
+  expectStored(__ebosSSEditOutDetect,
+               {SSParamOutlierParamCount, SSParamOutlierParams, SSParamOutlierWeights});
+  expectStored(__ebodSSEditMissingVals,
+               {SSParamMissingValueParamCount, SSParamMissingValueParams, SSParamInitialEstimateCount,
+                SSParamInitialEstimates, SSParamPriorCount, SSParamPrior, SSParamSimulatedSetCount,
+                SSParamSimulatedSets, SSParamEstimateCount, SSParamEstimates});
+  expectStored(__ebosSSEditMtxParametrz, {SSParamCorrelation, SSParamCorrelationStorage, SSParamParametrized,
+                                          SSParamParametrizedStorage});
 }
 
 }  // namespace
