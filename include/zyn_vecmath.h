@@ -167,6 +167,11 @@ ZYN_REAL_TWO_ARGUMENTS(Fmod)
 ZYN_LINEAR_FRAC(s, float)
 ZYN_LINEAR_FRAC(d, double)
 
+/* Inverse error functions, and the quantile of the normal distribution */
+ZYN_REAL(ErfInv)
+ZYN_REAL(ErfcInv)
+ZYN_REAL(CdfNormInv)
+
 /* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
 
 /* Inverse trigonometry and hyperbolic functions */
@@ -186,10 +191,7 @@ ZYN_REAL(Atanh)
 /* Error functions, normal distribution, gamma functions */
 ZYN_REAL(Erf)
 ZYN_REAL(Erfc)
-ZYN_REAL(ErfInv)
-ZYN_REAL(ErfcInv)
 ZYN_REAL(CdfNorm)
-ZYN_REAL(CdfNormInv)
 ZYN_REAL(LGamma)
 ZYN_REAL(TGamma)
 ZYN_REAL(ExpInt1)

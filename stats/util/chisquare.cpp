@@ -10,9 +10,6 @@
 #include "common/vector_math.hpp"
 #include "zyn_stats.h"
 
-// Only the speed of the quantile depends on it.
-#pragma weak zyn_arq_kernel_dErfInv_ttab
-
 namespace {
 
 constexpr double accuracy = 0x1.203af9ee75615p-50;  // 1e-15
@@ -91,8 +88,7 @@ class Inverse {
   // From the cube of a number that is close to normally distributed. Gives up when it leaves the bounds.
   bool newton() {
     const double d = 1.0 / 9 / a_, deviation = evaluate(zyn_arq_kernel_dSqrt_ttab, d);
-    const bool helped = zyn_arq_kernel_dErfInv_ttab && q_ < 1;  // at 1 it would report a singularity
-    const double normal = helped ? evaluate(zyn_arq_kernel_dErfInv_ttab, q_) : 0;
+    const double normal = q_ < 1 ? evaluate(zyn_arq_kernel_dErfInv_ttab, q_) : 0;  // 1 is a singularity
     const double root = 1 - d - normal * deviation, lgamma = __ebodLGamma(a_);
     x_ = a_ * root * root * root;
     for (int i = 0; i < 10; ++i) {

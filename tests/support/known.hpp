@@ -24,10 +24,10 @@ struct Known {
 
 // As the first of five elements and as the last, among arguments that need no care.
 template <class T>
-void check(const Known<T>& known) {
+void check(const Known<T>& known, T company = 1) {
   for (const auto function : {known.la, known.ha, known.ep})
     for (const int place : {0, 4}) {
-      T x[5] = {1, 1, 1, 1, 1}, y[5];
+      T x[5] = {company, company, company, company, company}, y[5];
       x[place] = known.argument;
       reported = 0;
       function(5, x, y);

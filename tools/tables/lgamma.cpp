@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "tools/tables/emit.hpp"
+#include "tools/tables/fit.hpp"
 
 static Real lgamma(const Real& x) {
   Real r;
@@ -11,26 +12,11 @@ static Real lgamma(const Real& x) {
   return r;
 }
 
-// Writes the coefficients of the polynomial in (x - origin) / scale that meets lgamma at the Chebyshev points
-// of [low, high], as many as there are coefficients.
 template <int count>
 static void interpolate(const Real& low, const Real& high, const Real& origin, const Real& scale,
                         long double* coefficients) {
-  std::vector<Real> x(count), difference(count), c(count);
-  for (int i = 0; i < count; ++i) {
-    const Real at = (low + high) / 2 + (high - low) / 2 * cos(Real::pi() * (2 * i + 1.0) / (2.0 * count));
-    x[i] = (at - origin) / scale;
-    difference[i] = lgamma(at);
-  }
-  for (int order = 1; order < count; ++order)
-    for (int i = count - 1; i >= order; --i)
-      difference[i] = (difference[i] - difference[i - 1]) / (x[i] - x[i - order]);
-  // c <- difference[i] + (t - x[i]) c, from the last one
-  for (int i = count - 1; i >= 0; --i) {
-    for (int k = count - 1; k > 0; --k) c[k] = c[k - 1] - x[i] * c[k];
-    c[0] = difference[i] - x[i] * c[0];
-  }
-  for (int k = 0; k < count; ++k) coefficients[k] = c[k].toLongDouble();
+  for (const Real& c : fit(count - 1, low, high, origin, scale, [](const Real& x) { return lgamma(x); }))
+    *coefficients++ = c.toLongDouble();
 }
 
 // Where lgamma is zero between two numbers at which its signs differ.

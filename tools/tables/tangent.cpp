@@ -12,6 +12,7 @@
 #include <map>
 
 #include "tools/tables/emit.hpp"
+#include "tools/tables/fit.hpp"
 
 // Some rows were fitted with the rounding of their coefficients in view. They are kept, from the rest of the
 // first coefficient on, and serve their mirror images as well.
@@ -38,23 +39,6 @@ static const std::map<int, std::array<double, 8>> settledDouble = {
 };
 // clang-format on
 
-// The coefficients of the polynomial through f at the Chebyshev points of [-width, width].
-template <int degree, class F>
-static std::array<Real, degree + 1> fit(const Real& width, F f) {
-  std::array<Real, degree + 1> x, difference, result;
-  for (int i = 0; i <= degree; ++i) {
-    x[i] = width * cos(Real::pi() * (2 * i + 1) / (2 * degree + 2));
-    difference[i] = f(x[i]);
-  }
-  for (int k = 1; k <= degree; ++k)
-    for (int i = degree; i >= k; --i) difference[i] = (difference[i] - difference[i - 1]) / (x[i] - x[i - k]);
-  for (int i = degree; i >= 0; --i) {  // Newton's form, multiplied out from the inside
-    for (int k = degree; k > 0; --k) result[k] = result[k - 1] - x[i] * result[k];
-    result[0] = difference[i] - x[i] * result[0];
-  }
-  return result;
-}
-
 template <class T, int degree, int columns>
 static void tangent(const char* name, int rows, const std::map<int, std::array<T, degree + 1>>& settled) {
   table<T, columns>(name, rows, [&](int j, T(&row)[columns]) {
@@ -63,7 +47,8 @@ static void tangent(const char* name, int rows, const std::map<int, std::array<T
     const auto smooth = [&](const Real& r) {
       return pole ? tan(angle + r) - 1 / (distance - r) : tan(angle + r);
     };
-    const auto c = fit<degree>(Real::pi() / (2 * rows), smooth);
+    const Real width = Real::pi() / (2 * rows);
+    const auto c = fit(degree, -width, width, 0, 1, smooth);
 
     std::fill(row, row + columns, 0);
     row[0] = distance.to<T>();

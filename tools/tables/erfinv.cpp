@@ -1,0 +1,81 @@
+// Tables of the inverse error functions. All three are a distance from the middle of the distribution times a
+// function that changes little:
+//
+//   erf^-1(x) = x S(w),   erfc^-1(x) = (1 - x) S(w),   quantile(x) = (2x - 1) sqrt(2) S(w)
+//
+// where w, from 0 to 1, is the probability on both outer sides, and S(w) = erfc^-1(w) / (1 - w).
+#include "tools/inverse_erf.hpp"
+#include "tools/tables/emit.hpp"
+#include "tools/tables/fit.hpp"
+
+static Real reduced(const Real& w) {
+  if (w == 1) return sqrt(Real::pi()) / 2;
+  return inverseErfc(w) / (1 - w);
+}
+
+// Rows for the pieces of w from 1 down, so many to a binade, with coefficients in the distance of the
+// significand from the piece's middle. The first row serves w = 1.
+template <class T, int columns, class F>
+static void pieces(const char* name, const Real& factor, int toABinade, int degree, F fill) {
+  const int binades = sizeof(T) == 4 ? 24 : 53;
+  table<T, columns>(name, toABinade * binades + 1, [&](int i, T(&row)[columns]) {
+    std::vector<Real> c(degree + 1);
+    if (i == 0) {
+      c[0] = reduced(1);
+    } else {
+      const int exponent = -1 - (i - 1) / toABinade;
+      const Real width = Real(1) / toABinade, low = 1 + width * (toABinade - 1 - (i - 1) % toABinade);
+      c = fit(degree, low, low + width, low + width / 2, 1,
+              [&](const Real& m) { return reduced(m.times2(exponent)); });
+    }
+    for (Real& x : c) x = x * factor;
+    std::fill(row, row + columns, 0);
+    fill(c, row);
+  });
+}
+template <class T, int degree>
+static void plain(const char* name, const Real& factor, int toABinade) {
+  pieces<T, degree + 1>(name, factor, toABinade, degree, [](const std::vector<Real>& c, T(&row)[degree + 1]) {
+    for (int k = 0; k <= degree; ++k) row[k] = c[k].to<T>();
+  });
+}
+// The first two coefficients in two parts: heads in the first two columns, rests in the next. Half of a
+// number's digits make a head; that of the constant is whole in float.
+template <class T, int degree, int columns>
+static void exact(const char* name, const Real& factor, int toABinade) {
+  pieces<T, columns>(name, factor, toABinade, degree, [](const std::vector<Real>& c, T(&row)[columns]) {
+    const auto head = [](const Real& x, int digits) {
+      return x.grid(digits - 1 - x.exponent()).template to<T>();
+    };
+    row[0] = sizeof(T) == 4 ? c[0].to<T>() : head(c[0], 26);
+    row[1] = c[1].isZero() ? 0 : head(c[1], sizeof(T) == 4 ? 12 : 26);
+    row[2] = (c[0] - row[0]).template to<T>();
+    row[3] = (c[1] - row[1]).template to<T>();
+    for (int k = 2; k <= degree; ++k) row[k + 2] = c[k].to<T>();
+  });
+}
+
+int main() {
+  head();
+  const Real one(1), root2 = sqrt(Real(2));
+  plain<float, 1>("inverseErfFloatEP", one, 16);
+  plain<float, 3>("inverseErfFloatLA", one, 8);
+  exact<float, 5, 8>("inverseErfFloatHA", one, 8);
+  plain<double, 3>("inverseErfDoubleEP", one, 16);
+  plain<double, 11>("inverseErfDoubleLA", one, 4);
+  exact<double, 14, 18>("inverseErfDoubleHA", one, 4);
+  plain<float, 1>("quantileFloatEP", root2, 16);
+  plain<float, 3>("quantileFloatLA", root2, 8);
+  exact<float, 5, 8>("quantileFloatHA", root2, 8);
+  plain<double, 3>("quantileDoubleEP", root2, 16);
+  plain<double, 11>("quantileDoubleLA", root2, 4);
+  exact<double, 14, 18>("quantileDoubleHA", root2, 4);
+
+  // Far out erfc^-1(w) = F(y) / y for y = 1 / sqrt(-ln w), by pieces of 1/128 of y from 4/128 on
+  table<long double, 14>("inverseErfcTail", 28, [&](int i, long double(&row)[14]) {
+    const Real low = Real(i + 4) / 128, high = Real(i + 5) / 128, middle = (low + high) / 2;
+    const auto c =
+        fit(13, low, high, middle, 1, [](const Real& y) { return inverseErfc(exp(-1 / (y * y))) * y; });
+    for (int k = 0; k < 14; ++k) row[k] = c[k].toLongDouble();
+  });
+}

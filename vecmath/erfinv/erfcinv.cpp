@@ -1,0 +1,67 @@
+// erfc^-1(x) = (1 - x) S(w), with w = x up to 1 and 2 - x beyond
+//
+//   float   HA  0.501 ulp   LA  2.7 ulp   EP  2^-13.8
+//   double  HA  0.501 ulp   LA  2.4 ulp   EP  2^-27
+#include "vecmath/erfinv/kernels.hpp"
+#include "vecmath/erfinv/scalar.hpp"
+
+namespace vecmath {
+
+namespace {
+
+template <class V>
+struct ErfcInv : Kernel {
+  using T = typename Lanes<V>::Element;
+  static constexpr char name[] = "ErfcInv";
+  static constexpr X87 x87 = X87::precision64;
+  static int special(T x, T& y) { return erfcInv(x, y); }
+  static Integers<V> outside(V x) {
+    constexpr T least = isFloat<V> ? 0x1.000002p-24 : 0x1.00001p-53;
+    return outsidePositive(x, least, T(2));
+  }
+};
+template <class V, const auto& rows>
+struct ErfcInvByRows : ErfcInv<V> {
+  using T = typename Lanes<V>::Element;
+  static Integers<V> eval(V x, V& y) {
+    y = (constant<T(1)> - x) * reduced<rows>(outerSides(x));
+    return ErfcInv<V>::outside(x);
+  }
+};
+template <class V, class K>
+struct ErfcInvExactly : ErfcInv<V> {
+  static constexpr int abreast = 2;
+  static Integers<V> eval(V x, V& y) {
+    y = K::value(x);
+    return ErfcInv<V>::outside(x);
+  }
+};
+
+// Without increments these two compute in the caller's rounding, and give -0 for 1.
+template <const auto& rows>
+struct ErfcInvUnit : ErfcInv<F64> {
+  static constexpr Sse sse = Sse::masks;
+  static I64 eval(F64 x, F64& y) {
+    y = -((x - constant<1.0>)*reduced<rows>(outerSides(x)));
+    return outsidePositive(x, 0x1p-53, 2.0);
+  }
+};
+template <const auto& rows>
+struct ErfcInvStrided : ErfcInvByRows<F64, rows> {
+  static constexpr char name[] = "ErfcInvI";
+};
+
+using FloatLA = ErfcInvByRows<F32, inverseErfFloatLA>;
+using FloatHA = ErfcInvExactly<F32, ErfcInvFloatHA>;
+using FloatEP = ErfcInvByRows<F32, inverseErfFloatEP>;
+using DoubleHA = ErfcInvExactly<F64, ErfcInvDoubleHA>;
+
+}  // namespace
+
+ARQ_EXPORT(s, ErfcInv, FloatLA, FloatHA, FloatEP, 7.157f, 15.253f, 5.206f)
+using Unit = Slots<ErfcInvUnit<inverseErfDoubleLA>, DoubleHA, ErfcInvUnit<inverseErfDoubleEP>>;
+using Strides = Slots<ErfcInvStrided<inverseErfDoubleLA>, DoubleHA, ErfcInvStrided<inverseErfDoubleEP>>;
+ARQ_TABLE(d, ErfcInv, Unit::unit(24.6f, 33.341f, 13.84f))
+ARQ_TABLE(d, ErfcInvI, Strides::strided<zyn_arq_kernel_dErfcInv_ttab>(24.6f, 33.341f, 13.84f))
+
+}  // namespace vecmath

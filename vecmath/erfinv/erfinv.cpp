@@ -1,0 +1,54 @@
+// erf^-1(x) = x S(1 - |x|)
+//
+//   float   HA  0.501 ulp   LA  3.2 ulp   EP  2^-13.8
+//   double  HA  0.501 ulp   LA  2.1 ulp   EP  2^-27
+#include "vecmath/erfinv/kernels.hpp"
+#include "vecmath/erfinv/scalar.hpp"
+
+namespace vecmath {
+
+namespace {
+
+template <class V>
+struct ErfInv : Kernel {
+  static constexpr X87 x87 = X87::precision64;
+  using T = typename Lanes<V>::Element;
+  static constexpr char name[] = "ErfInv";
+  static int special(T x, T& y) { return erfInv(x, y); }
+  // 1 and beyond, and what is too small for 1 - |x| but not 0
+  static Integers<V> outside(V x) {
+    constexpr T least = isFloat<V> ? 0x1.000002p-24 : 0x1.00001p-53;
+    return ::outside(x, least, T(1)) & (x != 0);
+  }
+};
+template <class V, const auto& rows>
+struct ErfInvByRows : ErfInv<V> {
+  using T = typename Lanes<V>::Element;
+  static Integers<V> eval(V x, V& y) {
+    const V a = min(abs(x), constant<T(1) - leastW<V>>);
+    y = reduced<rows>(constant<T(1)> - a) * x;
+    return ErfInv<V>::outside(x);
+  }
+};
+template <class V, class K>
+struct ErfInvExactly : ErfInv<V> {
+  static constexpr int abreast = 2;
+  static Integers<V> eval(V x, V& y) {
+    y = K::value(x);
+    return ErfInv<V>::outside(x);
+  }
+};
+
+using FloatLA = ErfInvByRows<F32, inverseErfFloatLA>;
+using FloatHA = ErfInvExactly<F32, ErfInvFloatHA>;
+using FloatEP = ErfInvByRows<F32, inverseErfFloatEP>;
+using DoubleLA = ErfInvByRows<F64, inverseErfDoubleLA>;
+using DoubleHA = ErfInvExactly<F64, ErfInvDoubleHA>;
+using DoubleEP = ErfInvByRows<F64, inverseErfDoubleEP>;
+
+}  // namespace
+
+ARQ_EXPORT(s, ErfInv, FloatLA, FloatHA, FloatEP, 6.503f, 15.376f, 4.424f)
+ARQ_EXPORT(d, ErfInv, DoubleLA, DoubleHA, DoubleEP, 20.702f, 33.488f, 9.505f)
+
+}  // namespace vecmath

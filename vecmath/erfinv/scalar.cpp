@@ -1,0 +1,82 @@
+// Where the tables of `reduced.hpp` reach, their steps of high accuracy serve single numbers too. Further out
+// erfc^-1(w) = F(y) / y with y = 1 / sqrt(-ln w), and F hardly changes.
+#include "vecmath/erfinv/scalar.hpp"
+
+#include <cmath>
+
+#include "common/extended.hpp"
+#include "vecmath/erfinv/kernels.hpp"
+
+namespace vecmath {
+
+namespace {
+
+// erfc^-1 of a tiny probability, by its logarithm
+long double tail(long double logarithm) {
+  const long double root = std::sqrt(-logarithm), y = 1 / root;
+  const int row = static_cast<int>(y * 128) - 4;
+  const long double t = y - (row + 4.5L) / 128;
+  const auto& c = inverseErfcTail[row];
+  long double f = c[std::size(c) - 1];
+  for (int k = std::size(c) - 2; k >= 0; --k) f = f * t + c[k];
+  return f * root;
+}
+
+// The cases that all three have in common: a NaN, a pole at one end with an infinity of the sign of `pole`,
+// and what is no probability
+template <class T>
+int open(T x, T pole, T& y) {
+  if (std::isnan(x)) {
+    y = x * x;
+    return noError;
+  }
+  if (pole != 0) {
+    y = pole / opaque(T(0));
+    return singularity;
+  }
+  y = opaque(T(0)) / 0;
+  return outsideDomain;
+}
+
+}  // namespace
+
+int erfInv(double x, double& y) {
+  const double a = std::fabs(x);
+  if (!(a < 1)) return open(x, a == 1 ? x : 0, y);
+  if (a < 0x1p-50)  // the next term is x^3
+    y = static_cast<double>((x * 1) * (std::sqrt(M_PIl) / 2));
+  else
+    y = ErfInvDoubleHA::value(broadcast(x))[0];
+  return noError;
+}
+int erfcInv(double x, double& y) {
+  if (!(x > 0 && x < 2)) return open(x, x == 0 ? 1.0 : x == 2 ? -1.0 : 0.0, y);
+  if (x < 0x1.00001p-53)
+    y = static_cast<double>(tail(extLn(x)));
+  else
+    y = ErfcInvDoubleHA::value(broadcast(x))[0];
+  return noError;
+}
+int cdfNormInv(double x, double& y) {
+  if (!(x > 0 && x < 1)) return open(x, x == 0 ? -1.0 : x == 1 ? 1.0 : 0.0, y);
+  if (x < 0x1.00001p-53)
+    y = static_cast<double>(-M_SQRT2l * tail(extLn(x) + M_LN2l));
+  else
+    y = CdfNormInvDoubleHA::value(broadcast(x))[0];
+  return noError;
+}
+
+// A double's result has digits enough to be rounded again.
+namespace {
+int rounded(int (*function)(double, double&), float x, float& y) {
+  double wide;
+  const int status = function(x, wide);
+  y = static_cast<float>(wide);
+  return status;
+}
+}  // namespace
+int erfInv(float x, float& y) { return rounded(erfInv, x, y); }
+int erfcInv(float x, float& y) { return rounded(erfcInv, x, y); }
+int cdfNormInv(float x, float& y) { return rounded(cdfNormInv, x, y); }
+
+}  // namespace vecmath
