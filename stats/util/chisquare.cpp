@@ -23,10 +23,21 @@ double evaluate(void (*const (&table)[3])(int, const double*, double*), double x
 double logarithm(double x) { return evaluate(zyn_arq_kernel_dLn_ttab, x); }
 double exponential(double x) { return evaluate(zyn_arq_kernel_dExp_ttab, x); }
 
+// ln(x^a e^-x / Gamma(a)). Its terms grow with a, and their rounding errors with them: from 30 on they are
+// replaced by the distance from the peak and what Stirling's formula leaves of Gamma(a).
+double logOfFactor(double a, double x) {
+  if (a < 30) return logarithm(x) * a - x - __ebodLGamma(a);
+  const double distance = (x - a) / a, inverse = 1 / a, square = inverse * inverse;
+  const double peak = std::fabs(distance) < 0.5 ? evaluate(zyn_arq_kernel_dLog1p_ttab, distance) - distance
+                                                : logarithm(x / a) - distance;
+  const double rest = inverse * (1.0 / 12 - square * (1.0 / 360 - square * (1.0 / 1260 - square / 1680)));
+  return a * peak - rest + 0.5 * logarithm(a / (2 * M_PI));
+}
 // x^a e^-x / Gamma(a)
 double commonFactor(double a, double x) {
-  const double log = logarithm(x) * a - x - __ebodLGamma(a);
-  return log < smallestLog || std::isinf(x) ? 0 : exponential(log);
+  if (std::isinf(x)) return 0;
+  const double log = logOfFactor(a, x);
+  return log < smallestLog ? 0 : exponential(log);
 }
 
 double bySeries(double a, double x, double factor) {
