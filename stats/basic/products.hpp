@@ -32,8 +32,10 @@ class Deviations {
   }
 
   void addProducts(int rows) const {
-    static const bool wide = __builtin_cpu_supports("avx2");
-    wide ? addWide(rows) : add<16>(rows);
+    static const auto widest = __builtin_cpu_supports("avx512f") ? &Deviations::add64
+                               : __builtin_cpu_supports("avx2")  ? &Deviations::add32
+                                                                 : &Deviations::add<16>;
+    (this->*widest)(rows);
   }
 
  private:
@@ -42,7 +44,8 @@ class Deviations {
   const std::int64_t p_;
   T *const plain_, *const scaled_;
 
-  [[gnu::target("avx2")]] void addWide(int rows) const { add<32>(rows); }
+  [[gnu::target("avx2")]] void add32(int rows) const { add<32>(rows); }
+  [[gnu::target("avx512f")]] void add64(int rows) const { add<64>(rows); }
 
   template <int bytes>
   [[gnu::always_inline]] void add(int rows) const {

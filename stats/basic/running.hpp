@@ -16,7 +16,7 @@ inline constexpr int lanes = Lanes<Vector<T>>::count;
 // j <= k, of the products, by columns, is the sum of the products of two deviations.
 template <class T>
 struct Running {
-  static constexpr std::int64_t width = 8;
+  static constexpr std::int64_t width = 64 / sizeof(T);
   static std::int64_t room(std::int64_t p) { return (p + width - 1) / width * width; }
 
   std::int64_t size;  // room for p
