@@ -208,6 +208,7 @@ enum SSStatus {
   SSStatusNoMeanAbsoluteDeviation = -4083,
   SSStatusNoSortedObservations = -4084,
   SSStatusIndicesInPlace = -4085,
+  SSStatusNoDirections = -5000, /* the eigenvectors of a robust correlation matrix were not found */
   SSStatusNoEigenvalues = -5040,
   SSStatusNotPositive = -5041,
   SSStatusNotInvertible = -5042
@@ -352,6 +353,35 @@ SSCompute _ebodSSMinmax, _ebosSSMinmax;
 SSCompute _ebodSSStreamQuantiles, _ebosSSStreamQuantiles;
 /* Forgets all that they have seen; deletion of the task does it too. */
 void __eboSQuantilesFreeBuffers(SSTask* task);
+
+/* ---- Robust estimates: what most observations say, whatever a minority of others holds ---- */
+
+/* The distances sqrt((x - m)' S (x - m)) of some observations x from a center m. No parameter asks for them:
+   they serve callers who fill the record of a task themselves, and answer SSStatusBadParam to all others. */
+SSCompute _ebodSSMahDistance, _ebosSSMahDistance;
+
+/* SSParamOutlierWeights gets 0 for every outlier, and for each other observation its weight, or 1. A subset
+   of observations close to the median grows until it holds all that lie within a bound of its own mean and
+   covariance. Three parameters, used when there are exactly three: 1 to begin with those close to the mean
+   instead; alpha, which settles the bound by the chi-square quantile of order 1 - alpha; and the change of
+   the subset's size, as a part of it, that is small enough to stop at. By default 2, 0.05 and 0.005.
+
+   The bound does not grow with the number of observations: of clean normal data it takes 19 % for outliers
+   with one variable, 13 % with two, 9 % with five and 7 % with twenty. An alpha of 0.05 / n leaves those out.
+   SSStatusTooManyOutliers: hardly any observation lies within the bound. */
+SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
+
+/* SSParamRobustMean and SSParamRobustCovariance of data with up to half of far outliers. Four parameters,
+   used when there are exactly four: the part of outliers to bear, the part of clean observations that may get
+   no weight, the accuracy, and the largest number of iterations. By default (n - p) / 2n, which is also the
+   most, 0.001, 0.001 and 100.
+
+   With many outliers the mean and the proportions of the covariance come out right, but all of the covariance
+   is too large: with 30 % of them 1.8 times for 2 variables, 1.4 for 5, 1.2 for 20. A tight cluster of 40 %
+   of the observations is not seen through. With up to 4 variables and the default parameters weights are 0
+   or 1. SSStatusTooManyOutliers: no observation has a weight, as when most values of every variable are the
+   same. */
+SSCompute _ebodSSRobustCovariance, _ebosSSRobustCovariance;
 
 /* ---- Utilities ----
 

@@ -13,11 +13,8 @@
 #include <cstring>
 #include <span>
 
+#include "common/widest.hpp"
 #include "rng/stream/checks.hpp"
-
-// Compiles a function for several widths of vectors and takes the widest that the processor has. All
-// give the same bits: every operation rounds by itself, and nothing is fused or reordered.
-#define WIDEST __attribute__((target_clones("arch=x86-64-v4", "arch=x86-64-v3", "default"), flatten))
 
 using Words = std::span<const std::uint32_t>;
 

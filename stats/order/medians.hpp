@@ -1,0 +1,21 @@
+// Medians of all variables, a variable a task.
+#pragma once
+#include "common/threading.hpp"
+#include "stats/common/observations.hpp"
+#include "stats/order/select.hpp"
+
+namespace stats {
+
+// 0 or SSStatusNoMemory
+template <class T>
+std::int32_t medians(const Observations<const T>& x, const zyn_threading* services, T* results) {
+  const std::int64_t threads = std::min(threadCount(services), x.p);
+  const Buffer<Key<T>> keys(threads * x.n);
+  if (!keys) return SSStatusNoMemory;
+  runTasks(services, x.p, threads, [&](std::int64_t j, std::int64_t thread) {
+    results[j] = median<T>(keys.data() + thread * x.n, x.n, [&](std::int64_t i) { return x(j, i); });
+  });
+  return SSStatusOk;
+}
+
+}  // namespace stats

@@ -1,0 +1,113 @@
+// Mean and covariance that outliers cannot carry away: observations weigh the less the farther out they are,
+// by the mean and covariance of the round before, until the weights settle.
+#include "stats/util/covariance.hpp"
+
+#include <cmath>
+
+#include "stats/basic/mean.hpp"
+#include "stats/common/symmetric.hpp"
+#include "stats/order/select.hpp"
+#include "stats/robust/biweight.hpp"
+#include "stats/robust/distances.hpp"
+#include "stats/robust/start.hpp"
+
+namespace stats {
+namespace {
+
+template <class T>
+struct RobustParams {
+  T breakdown, rejection = T(0.001), accuracy = T(0.001);
+  std::int64_t iterations = 100;
+
+  explicit RobustParams(const SSTask& task, T p, T n) : breakdown((n - p) * T(0.5) / n) {
+    const T* const given = task.values<const T>(SSParamRobustParams);
+    const CallerIntegers count = task.integers(SSParamRobustParamCount);
+    if (!given || !count || *count != 4) return;
+    breakdown = std::min(breakdown, given[0]);
+    if (given[1] > 0 && given[1] < 1) rejection = given[1];
+    if (given[2] > 0) accuracy = given[2];
+    if (given[3] > -1 && given[3] < T(0x1p63)) iterations = static_cast<std::int64_t>(given[3]);
+  }
+};
+
+template <class T>
+std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& params,
+                     const zyn_threading* services, T* mean, T* covariance) {
+  const std::int64_t p = x.p, n = x.n, threads = threadsFor(p * n, services);
+  const Biweight biweight = fitBiweight(p, params.breakdown, params.rejection);
+  const T inner = biweight.inner, width = biweight.width;
+  // This many of the distances are scaled to lie within the quantile that belongs to them.
+  const std::int64_t middle = (p + n + 1) / 2;
+  const T quantile = std::sqrt(__ebodChi2ICDF(p, static_cast<double>(middle) / (n + 1)));
+  const Buffer<T> distances(n), weights(n);
+  const Buffer<Key<T>> keys(n);
+  if (!distances || !weights || !keys) return SSStatusNoMemory;
+  std::fill_n(weights.data(), n, T(1));
+
+  T change = 2 * params.accuracy * params.accuracy;
+  for (std::int64_t k = 0; k < params.iterations && change > params.accuracy * params.accuracy; ++k) {
+    std::int32_t status = testRank(p, covariance);
+    if (!status) status = invert(p, covariance);
+    if (!status)
+      status = measureAll(x, {mean, covariance}, threads, services, distances.data(),
+                          [&](std::int64_t first, std::int64_t end) {
+                            for (; first < end; ++first) keys[first] = keyOf(distances[first]);
+                          });
+    if (status) return status;
+    select(keys.data(), 0, n, middle - 1);
+    const T scale = quantile / valueOf<T>(keys[middle - 1]);
+    T squares = 0;
+    change = 0;
+    for (std::int64_t i = 0; i < n; ++i) {
+      const T d = distances[i] * scale, weight = Biweight::weight(d, inner, width),
+              difference = weight - weights[i];
+      squares += weight * (d * d);
+      change += difference * difference;
+      weights[i] = weight;
+    }
+    status = estimateRobustly(x, weights.data(), p / squares, services, mean, covariance);
+    if (status) return status;
+  }
+  return SSStatusOk;
+}
+
+template <class T>
+std::int32_t robustCovariance(const SSTask* task, std::uint64_t methods, const zyn_threading* services) {
+  if (!task) return SSStatusNoTask;
+  const std::int64_t p = *task->integers(SSParamDimension);
+  if (p < 1) return SSStatusBadDimension;
+  const CallerIntegers n = task->integers(SSParamObservationCount);
+  if (!n || *n / 2 < p || *n == 2 * p) return SSStatusBadObservationCount;
+  if (const std::int32_t status = checkStorage(*task, SSParamObservationStorage, exact)) return status;
+  for (const int id : {SSParamRobustMean, SSParamRobustCovariance})
+    if (!task->has(id)) return missingStatus(id);
+  if (const std::int32_t status = checkMatrixStorage(*task, SSParamRobustCovarianceStorage)) return status;
+  if (!(methods & SSMethodRobustCovariance)) return SSStatusBadMethod;
+  if (!task->has(SSParamObservations)) return SSStatusNoObservations;
+
+  const Observations<const T> x = observationsOf<T>(*task, exact);
+  const Buffer<T> mean(p), covariance(p * p);
+  if (!mean || !covariance) return SSStatusNoMemory;
+  std::int32_t status = startRobustly(x, services, mean.data(), covariance.data());
+  if (!status) status = iterate(x, RobustParams<T>(*task, p, *n), services, mean.data(), covariance.data());
+  if (status) return status;
+  std::copy_n(mean.data(), p, task->values<T>(SSParamRobustMean));
+  const Symmetric<T> result = symmetricOf<T>(*task, SSParamRobustCovariance, SSParamRobustCovarianceStorage);
+  for (std::int64_t k = 0; k < p; ++k)
+    for (std::int64_t j = 0; j <= k; ++j) result.set(j, k, covariance[j + k * p]);
+  return SSStatusOk;
+}
+
+}  // namespace
+}  // namespace stats
+
+using namespace stats;
+
+std::int32_t _ebodSSRobustCovariance(SSTask* task, std::uint64_t, std::uint64_t methods,
+                                     const zyn_threading* services) {
+  return robustCovariance<double>(task, methods, services);
+}
+std::int32_t _ebosSSRobustCovariance(SSTask* task, std::uint64_t, std::uint64_t methods,
+                                     const zyn_threading* services) {
+  return robustCovariance<float>(task, methods, services);
+}

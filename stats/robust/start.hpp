@@ -1,0 +1,28 @@
+// A first robust mean and covariance: of the observations that are not far out in any direction.
+#pragma once
+#include "stats/basic/mean.hpp"
+#include "stats/robust/distances.hpp"
+
+namespace stats {
+
+// The mean, and the full covariance over the sum of the weights.
+template <class T>
+std::int32_t startRobustly(const Observations<const T>& x, const zyn_threading* services, T* mean,
+                           T* covariance);
+
+// The weighted mean, and `factor` times the sum of the weighted products of deviations from it.
+// SSStatusTooManyOutliers when there are no two observations with a weight.
+template <class T>
+std::int32_t estimateRobustly(const Observations<const T>& x, const T* weights, T factor,
+                              const zyn_threading* services, T* mean, T* covariance) {
+  T sums[2];
+  if (const std::int32_t status =
+          estimateMean(x, weights, BasicMethod::rawMoments, services, mean, covariance, sums))
+    return status;
+  const T divisor = sums[0] - sums[1] / sums[0];
+  if (!(divisor > 0)) return SSStatusTooManyOutliers;
+  for (std::int64_t k = 0; k < x.p * x.p; ++k) covariance[k] *= factor * divisor;
+  return SSStatusOk;
+}
+
+}  // namespace stats

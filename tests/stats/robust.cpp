@@ -1,0 +1,139 @@
+// Outlier detection and robust covariance on normal data with planted outliers.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "tests/support/stats_task.hpp"
+#include "tests/support/threading.hpp"
+
+namespace {
+
+using Types = testing::Types<double, float>;
+
+constexpr double shift = 500;  // of all data; the spread is about 1
+
+// Variable j is that of unit variance number j plus half of the one before. The first `outliers` observations
+// stand far off.
+template <class T>
+class Planted : public StatsTask<T> {
+ public:
+  Planted(std::int64_t p, std::int64_t n, std::int64_t outliers, std::int64_t storage)
+      : StatsTask<T>(p, n, storage, [](std::int64_t, std::int64_t) { return 0; }) {
+    std::mt19937 random(7);
+    std::normal_distribution<double> normal;
+    for (std::int64_t i = 0; i < n; ++i) {
+      double before = 0;
+      for (std::int64_t j = 0; j < p; ++j) {
+        const double z = normal(random);
+        (*this)(j, i) = shift + (i < outliers ? 50 + z : z + before / 2);
+        before = z;
+      }
+    }
+  }
+};
+double expected(std::int64_t j, std::int64_t k) {
+  return j == k ? (j == 0 ? 1 : 1.25) : std::abs(j - k) == 1 ? 0.5 : 0;
+}
+
+template <class T>
+struct Robust : testing::Test {};
+TYPED_TEST_SUITE(Robust, Types);
+
+TYPED_TEST(Robust, OutliersGetNoWeight) {
+  using T = TypeParam;
+  for (const std::int64_t storage : {SSStorageRows, SSStorageColumns})
+    for (const bool weighted : {false, true})
+      for (const double start : {1, 2}) {  // from the mean it takes few outliers
+        Planted<T> data(5, 3000, start == 1 ? 60 : 900, storage);
+        if (weighted) data.weights.assign(data.n, 3);
+        auto& weights = data.array(SSParamOutlierWeights, data.n);
+        data.array(SSParamOutlierParams, 3) = {static_cast<T>(start), T(1e-6), T(0.005)};
+        data.integer(SSParamOutlierParamCount) = 3;
+        for (const int threads : {1, 4}) {
+          services::threads = threads;
+          ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0,
+                              SSMethodOutliersDetection, &services::parallel),
+                    0);
+          for (std::int64_t i = 0; i < data.n; ++i)
+            ASSERT_EQ(weights[i], i < (start == 1 ? 60 : 900) ? 0 : weighted ? 3 : 1) << i;
+        }
+      }
+}
+
+TYPED_TEST(Robust, CovarianceIsThatOfTheCleanPart) {
+  using T = TypeParam;
+  for (const std::int64_t p : {1, 2, 6})
+    for (const std::int64_t storage : {SSStorageRows, SSStorageColumns})
+      for (const std::int64_t matrix : {SSMatrixFull, SSMatrixPackedByColumns, SSMatrixPackedByRows}) {
+        Planted<T> data(p, 4000, 1200, storage);
+        auto& mean = data[SSParamRobustMean];
+        auto& covariance = data.array(SSParamRobustCovariance, p * p);
+        data.integer(SSParamRobustCovarianceStorage) = matrix;
+        services::threads = 3;
+        ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance,
+                            &services::parallel),
+                  0);
+        const double size = covariance[0];  // all of it is too large by one factor
+        EXPECT_GT(size, 0.9);
+        EXPECT_LT(size, 2.5);
+        std::int64_t packed = 0;
+        for (std::int64_t k = 0; k < p; ++k) {
+          EXPECT_NEAR(mean[k], shift, 0.1);
+          for (std::int64_t j = 0; j < p; ++j) {
+            if (matrix != SSMatrixFull && (matrix == SSMatrixPackedByColumns ? j > k : j < k)) continue;
+            EXPECT_NEAR(covariance[matrix == SSMatrixFull ? k * p + j : packed++] / size, expected(j, k),
+                        0.1);
+          }
+        }
+      }
+}
+
+TYPED_TEST(Robust, MostlyEqualValuesAreRefused) {
+  using T = TypeParam;
+  StatsTask<T> data(2, 100, SSStorageRows,
+                    [](std::int64_t j, std::int64_t i) { return i % 3 ? 5 : i * (j + 1); });
+  auto& mean = data[SSParamRobustMean];
+  data.array(SSParamRobustCovariance, 4);
+  data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+  EXPECT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance, nullptr),
+            SSStatusTooManyOutliers);
+  EXPECT_EQ(mean[0], data.untouched);
+}
+
+// The first thing that is wrong is what is answered.
+TEST(Robust, Refusals) {
+  StatsTask<double> data(3, 30, SSStorageRows, [](std::int64_t j, std::int64_t i) { return i * j % 7; });
+  const auto outliers = [&](int method) { return data.call(_ebodSSOutliersDetection, nullptr, 0, method); };
+  const auto covariance = [&](int method) { return data.call(_ebodSSRobustCovariance, nullptr, 0, method); };
+  EXPECT_EQ(_ebodSSOutliersDetection(nullptr, 0, SSMethodOutliersDetection, nullptr), SSStatusNoTask);
+  EXPECT_EQ(_ebodSSRobustCovariance(nullptr, 0, SSMethodRobustCovariance, nullptr), SSStatusNoTask);
+  EXPECT_EQ(_ebodSSMahDistance(data.task(), 0, 0, nullptr), SSStatusBadParam);
+
+  EXPECT_EQ(covariance(0), SSStatusNoRobustMean);
+  data[SSParamRobustMean];
+  EXPECT_EQ(covariance(0), SSStatusNoRobustCovariance);
+  data.array(SSParamRobustCovariance, 9);
+  EXPECT_EQ(covariance(0), SSStatusNoStorage);
+  data.integer(SSParamRobustCovarianceStorage) = 3;
+  EXPECT_EQ(covariance(0), SSStatusBadStorage);
+  data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+  EXPECT_EQ(covariance(SSMethodCorParametrization), SSStatusBadMethod);
+
+  EXPECT_EQ(outliers(0), SSStatusNoOutlierWeights);
+  auto& weights = data.array(SSParamOutlierWeights, data.n);
+  EXPECT_EQ(outliers(SSMethodRobustCovariance), SSStatusBadMethod);
+  data.storage = 3;
+  EXPECT_EQ(outliers(0), SSStatusBadStorage);
+  EXPECT_EQ(covariance(0), SSStatusBadStorage);
+  data.n = 14;
+  EXPECT_EQ(outliers(0), SSStatusBadObservationCount);
+  data.n = 6;
+  EXPECT_EQ(covariance(0), SSStatusBadObservationCount);
+  data.p = 0;
+  EXPECT_EQ(outliers(0), SSStatusBadDimension);
+  EXPECT_EQ(covariance(0), SSStatusBadDimension);
+  for (const double weight : weights) EXPECT_EQ(weight, data.untouched);
+}
+
+}  // namespace
