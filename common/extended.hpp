@@ -6,6 +6,9 @@
 // unit of the result. ln 0 is -infinity and raises the flag for a division by zero; below 0 it is a NaN.
 long double extLn(long double x);
 
+// e^(x + low), for a low part below the digits of x. The error is below 0.6 units in the last place.
+long double extExp(long double x, long double low = 0);
+
 // ln |Gamma(x)|, rounded to a double at the end, in which it errs by less than 0.51 units in the last place.
 // It is +infinity at 0 and at the negative integers.
 double lnGamma(double x);

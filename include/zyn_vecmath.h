@@ -167,7 +167,10 @@ ZYN_REAL_TWO_ARGUMENTS(Fmod)
 ZYN_LINEAR_FRAC(s, float)
 ZYN_LINEAR_FRAC(d, double)
 
-/* Inverse error functions, and the quantile of the normal distribution */
+/* Error functions, the normal distribution function, and their inverses */
+ZYN_REAL(Erf)
+ZYN_REAL(Erfc)
+ZYN_REAL(CdfNorm)
 ZYN_REAL(ErfInv)
 ZYN_REAL(ErfcInv)
 ZYN_REAL(CdfNormInv)
@@ -189,9 +192,6 @@ ZYN_REAL(Asinh)
 ZYN_REAL(Atanh)
 
 /* Error functions, normal distribution, gamma functions */
-ZYN_REAL(Erf)
-ZYN_REAL(Erfc)
-ZYN_REAL(CdfNorm)
 ZYN_REAL(LGamma)
 ZYN_REAL(TGamma)
 ZYN_REAL(ExpInt1)

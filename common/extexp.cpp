@@ -1,0 +1,19 @@
+// e^x = 2^(k/64) e^r, with k the integer nearest to 64 x / ln 2
+#include "tables/extexp.hpp"
+
+#include <cmath>
+
+#include "common/extended.hpp"
+#include "common/simd.hpp"
+
+long double extExp(long double x, long double low) {
+  // The products of k with the first part are exact.
+  constexpr long double stepHigh = 0xb17217f7d1p-46L, stepLow = 0xcf79abc9e3b39804p-110L;
+  const long double shifted = x * 0x1.71547652b82fe177p6L + 0x1.8p63L, k = shifted - 0x1.8p63L;
+  const long double r = (x - k * stepHigh) - (k * stepLow - low);
+  const long double series =
+      horner(r, 1.0L, 1 / 2.0L, 1 / 6.0L, 1 / 24.0L, 1 / 120.0L, 1 / 720.0L, 1 / 5040.0L);
+  const int number = static_cast<int>(k);
+  const long double power = exp2By64Extended[number & 63];
+  return std::ldexp(power + power * (r * series), number >> 6);
+}

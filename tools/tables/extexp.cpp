@@ -1,0 +1,8 @@
+// 2^(k/64) for the extended exponential
+#include "tools/tables/emit.hpp"
+
+int main() {
+  head();
+  table<long double, 1>("exp2By64Extended", 64,
+                        [](int k, long double(&row)[1]) { row[0] = exp2(Real(k) / 64).toLongDouble(); });
+}

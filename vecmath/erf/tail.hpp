@@ -1,0 +1,112 @@
+// The tail of the normal distribution beyond u, for Erfc and CdfNorm:
+//
+//   tail(a + r) = tail(a) - density(a) r (1 - t + 2/3 t² - ... + r² (-1/3 + t/2 - ...)),   t = a r
+//
+// with a the point of a table nearest to u. The tables are scaled by a power of two, so that all numbers on
+// the way are normal where the result is subnormal. For CdfNorm, whose density is e^(-x²/2), t and r² are
+// halved.
+#pragma once
+#include "vecmath/erf/node.hpp"
+
+namespace vecmath {
+
+// What Erfc and CdfNorm measure by
+struct OfErfc {
+  static constexpr double half = 1, whole = 2;  // the factor of t and r², and the tail from -infinity on
+};
+struct OfNormal {
+  static constexpr double half = 0.5, whole = 1;
+};
+
+template <class F, int steps, class V>
+struct NearNode {
+  using T = typename Lanes<V>::Element;
+  Integers<V> row;
+  V r, t, square;
+
+  // Magnitudes below `least` count as that, which changes no result, but would be squared in vain.
+  NearNode(V x, T last, T least) {
+    const V u = min(abs(x), broadcast(last));
+    const Node<V> node = nearestNode<steps>(u);
+    row = node.row;
+    r = max(u, broadcast(least)) - node.at;
+    t = node.at * r;
+    square = r * r;
+    if constexpr (F::half != 1) t *= constant<T(F::half)>, square *= constant<T(F::half)>;
+  }
+};
+
+// The scaled tail and density at a point, and what the tail lacks in units of the density
+template <class V>
+struct Packed {
+  V tail, density, missing;
+  template <class Word>
+  Packed(const Word (*rows)[2], Integers<V> at) {
+    using T = typename Lanes<V>::Element;
+    constexpr int digits = std::numeric_limits<T>::digits;
+    constexpr Word one = Word(1) << (digits - 1), exponents = bits(std::numeric_limits<T>::infinity());
+    V words;
+    lookup((const T(*)[2])rows, at, tail, words);
+    density =
+        (V)(((Unsigned<V>)words & ((Word(1) << (digits + 2)) - 1)) + ((Unsigned<V>)tail & exponents) - one);
+    constexpr T base = isFloat<V> ? 0x1p-6 : 0x1p-9;  // the last digit of a number next to it is the unit
+    missing = (V)(((Unsigned<V>)words >> (digits + 2)) | bits(base)) - constant<base>;
+  }
+};
+// tail - density (r + more), with the leading digits of the density apart, whose product is exact
+template <class V>
+V difference(const Packed<V>& row, V r, V more) {
+  const V head = (V)((Integers<V>)row.density & (isFloat<V> ? -0x8000 : -0x80000000000));
+  const V product = head * r, high = row.tail - product, lost = product - (row.tail - high);
+  return high - (lost + (r * (row.density - head) + row.density * more));
+}
+
+template <class F>
+F32 tailHA(const NearNode<F, 64, F32>& near, const std::uint32_t (*rows)[2]) {
+  const F32 &r = near.r, &t = near.t;
+  const Packed<F32> row(rows, near.row);
+  const F32 first = horner<0.666666508f, -0.333333224f, 0.133432686f, -0.0444792174f>(t) * (t * t) - t;
+  const F32 second = horner<-0.33333239f, 0.501043618f, -0.400745422f>(t) * constant<float(F::half)>;
+  return difference(row, r, (((second * r) * r) * r - row.missing) + first * r);
+}
+inline F64 tailHA(const auto& near, const std::uint64_t (*rows)[2]) {
+  const F64 &r = near.r, &t = near.t, &square = near.square;
+  const Packed<F64> row(rows, near.row);
+  const F64 first = horner<0.6666666666666666, -0.33333333333332643, 0.13333333333332972,
+                           -0.044444444449306376, 0.01269841269996854, -0.003174601973211448,
+                           0.000705467092246341, -0.0001412146358348142, 2.5675727386570868e-05>(t);
+  const F64 second =
+      horner<0.49999999999987876, -0.40000000021009396, 0.22222222233991368, -0.09523800253623586,
+             0.033333301231169614, -0.009889631094958537, 0.002543015084349679>(t) *
+      t;
+  const F64 third = horner<0.10000000036784655, -0.16666613107665604, 0.14285672088530488,
+                           -0.08352235381293759, 0.03711722516152693>(t);
+  const F64 fourth = horner<-0.024019784703071118, 0.04191893381011647>(t);
+  const F64 curved = ((third + fourth * square) * square + constant<-0.33333333333325893>)+second;
+  return difference(row, r, ((square * r) * curved - row.missing) + (t * t * first - t) * r);
+}
+
+inline F32 tailLA(const auto& near, const float (*rows)[2]) {
+  F32 tail, density;
+  lookup(rows, near.row, tail, density);
+  const F32 first = near.t * horner<-0.999999762f, 0.666666389f, -0.333611548f, 0.133452564f>(near.t);
+  const F32 second = horner<-0.334585994f, 0.501391768f>(near.t) * near.square;
+  return tail - near.r * ((second + first) * density + density);
+}
+inline F32 tailEP(const auto& near, const float (*rows)[2]) {
+  F32 tail, density;
+  lookup(rows, near.row, tail, density);
+  const F32 first = near.t * horner<-0.999993026f, 0.669174373f, -0.334726542f>(near.t);
+  return tail - near.r * (first * density + density);
+}
+
+// What lies on the other side of the point where `across` is negative, without the scale 2^exponent
+template <class F, int exponent, class V>
+V onItsSide(V tail, V across) {
+  using T = typename Lanes<V>::Element;
+  constexpr T scale = exponent == 48 ? 0x1p48 : exponent == 64 ? 0x1p64 : T(0x1p100) * T(0x1p27) * 2;
+  const V whole = masked((Integers<V>)across < 0, broadcast(scale * T(F::whole)));
+  return flipSign(tail - whole, across) * constant<1 / scale>;
+}
+
+}  // namespace vecmath
