@@ -12,3 +12,4 @@ long double extExp(long double x, long double low = 0);
 // ln |Gamma(x)|, rounded to a double at the end, in which it errs by less than 0.51 units in the last place.
 // It is +infinity at 0 and at the negative integers.
 double lnGamma(double x);
+float lnGamma(float x);  // within 0.9 units

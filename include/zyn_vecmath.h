@@ -175,6 +175,11 @@ ZYN_REAL(ErfInv)
 ZYN_REAL(ErfcInv)
 ZYN_REAL(CdfNormInv)
 
+/* ln |Gamma(a)|, Gamma(a), and the integral of e^-t / t from a on */
+ZYN_REAL(LGamma)
+ZYN_REAL(TGamma)
+ZYN_REAL(ExpInt1)
+
 /* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
 
 /* Inverse trigonometry and hyperbolic functions */
@@ -190,11 +195,6 @@ ZYN_REAL(Tanh)
 ZYN_REAL(Acosh)
 ZYN_REAL(Asinh)
 ZYN_REAL(Atanh)
-
-/* Error functions, normal distribution, gamma functions */
-ZYN_REAL(LGamma)
-ZYN_REAL(TGamma)
-ZYN_REAL(ExpInt1)
 
 /* Complex functions */
 ZYN_COMPLEX(Sqrt)

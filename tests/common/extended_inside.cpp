@@ -54,7 +54,9 @@ TEST(ExtLn, SpecialArguments) {
 }
 
 TEST(LGamma, Accuracy) {
-  const auto apply = [](int n, const double* x, double* y) { std::transform(x, x + n, y, lnGamma); };
+  const auto apply = [](int n, const double* x, double* y) {
+    std::transform(x, x + n, y, [](double x) { return lnGamma(x); });
+  };
   const auto expect = [&](double bound, double low, double high, int count) {
     EXPECT_TRUE(within(bound, worstError<double>(apply, even(low, high, count), exactLGamma)))
         << low << " to " << high;
@@ -74,8 +76,8 @@ TEST(LGamma, SpecialArguments) {
   const double inf = INFINITY;
   for (const double x : {0.0, -0.0, -1.0, -20.0, -1e300, 3e305, inf, -inf}) EXPECT_EQ(lnGamma(x), inf) << x;
   EXPECT_TRUE(std::isnan(lnGamma(NAN)));
-  EXPECT_EQ(bits(lnGamma(1)), 0u);
-  EXPECT_EQ(lnGamma(2), 0);
+  EXPECT_EQ(bits(lnGamma(1.0)), 0u);
+  EXPECT_EQ(lnGamma(2.0), 0);
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ struct ErfInvHA {
     const V a = min(abs(x), constant<T(1) - leastW<V>>), w = constant<T(1)> - a;
     const V scale = (V)(twice - ((Unsigned<V>)w & exponents));  // 1 for w = 1, 2 for half of that
     const V missing = scale * ((constant<T(1)> - w) - a);
-    return flipSign(exactProduct<rows>(a, a - half(a), w, missing), x);
+    return flipSign(exactProduct<rows>(a, a - head(a), w, missing), x);
   }
 };
 using ErfInvFloatHA = ErfInvHA<F32, inverseErfFloatHA>;
@@ -32,7 +32,7 @@ struct ErfcInvHA {
   static V value(V x) {
     using T = typename Lanes<V>::Element;
     const V d = constant<T(1)> - x;
-    return exactProduct<rows>(d, (constant<T(1)> - half(d)) - x, outerSides(x));
+    return exactProduct<rows>(d, (constant<T(1)> - head(d)) - x, outerSides(x));
   }
 };
 using ErfcInvFloatHA = ErfcInvHA<F32, inverseErfFloatHA>;
@@ -43,7 +43,7 @@ struct CdfNormInvHA {
   static V value(V x) {
     using T = typename Lanes<V>::Element;
     const V twice = x + x, d = twice - constant<T(1)>;
-    return exactProduct<rows>(d, twice - (constant<T(1)> + half(d)), outerSides(twice));
+    return exactProduct<rows>(d, twice - (constant<T(1)> + head(d)), outerSides(twice));
   }
 };
 using CdfNormInvFloatHA = CdfNormInvHA<F32, quantileFloatHA>;

@@ -7,6 +7,7 @@
 #include "common/bits.hpp"
 #include "tables/erfinv.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -45,11 +46,7 @@ V reduced(V w) {
   return y;
 }
 
-// Half of a number's digits: products of two are exact.
-inline F32 half(F32 x) { return (F32)((I32)x & -0x1000); }
-inline F64 half(F64 x) { return (F64)((I64)x & -0x8000000); }
-
-// factor S(w), rounded nearly once. `rest` is what the factor has beyond its half, `missing` what w lacks, in
+// factor S(w), rounded nearly once. `rest` is what the factor has beyond its head, `missing` what w lacks, in
 // units of its binade.
 template <const auto& rows, class V, class... Missing>
 V exactProduct(V factor, V rest, V w, Missing... missing) {
@@ -58,23 +55,23 @@ V exactProduct(V factor, V rest, V w, Missing... missing) {
   constexpr int last = isFloat<V> ? 7 : 16;
   V c[columns];
   lookup(rows, piece.row, c);
-  const V t = (piece.t + ... + missing), head = half(piece.t);
+  const V t = (piece.t + ... + missing), tHead = head(piece.t);
   V low = c[last];
 #pragma GCC unroll 16
   for (int k = last - 1; k >= 2; --k) low = c[k] + low * t;
 
-  // S = high + low. The product of the two halves is exact.
-  const V large = head * c[1], small = (t - head) * c[1];
+  // S = high + low. Products of heads are exact.
+  const V large = tHead * c[1], small = (t - tHead) * c[1];
   V high;
   if constexpr (isFloat<V>) {
     low += small;
-    high = half((low + large) + c[0]);
+    high = head((low + large) + c[0]);
     low += large + (c[0] - high);
   } else {
-    high = half(c[0] + large);
+    high = head(c[0] + large);
     low += small + (large + (c[0] - high));
   }
-  return half(factor) * high + (high * rest + low * factor);
+  return head(factor) * high + (high * rest + low * factor);
 }
 
 }  // namespace vecmath

@@ -145,6 +145,15 @@ inline F64 lnTail(F64 u) {
 }
 inline F64 lnShortTail(F64 u) { return u * u * (-0.49999999999988803 + 0.33333333333308374 * u); }
 
+// ln x of positive normal numbers, within 1.6 units in the last place
+inline F64 lnLA(F64 x) {
+  const F64 m = significand(x, 0x1p-10);
+  const Reciprocal<F64> near(m, 1, 512);
+  const F64 u = near.rest(m, 1);
+  return (lookup(lnColumn, near.row) + (u + lnTail(u))) +
+         exponentAround1(x, 1024 / 724.5) * 0.6931471805599453;
+}
+
 }  // namespace explog
 
 }  // namespace vecmath
