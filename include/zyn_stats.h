@@ -208,7 +208,10 @@ enum SSStatus {
   SSStatusNoMeanAbsoluteDeviation = -4083,
   SSStatusNoSortedObservations = -4084,
   SSStatusIndicesInPlace = -4085,
-  SSStatusNoDirections = -5000, /* the eigenvectors of a robust correlation matrix were not found */
+  SSStatusNoDirections = -5000,  /* the eigenvectors of a robust correlation matrix were not found */
+  SSStatusNotFactorized = -5010, /* PartialCovariance: the variables to condition on depend on each other */
+  SSStatusNotInverted = -5011,   /* the same */
+  SSStatusNoEigenvectors = -5030,
   SSStatusNoEigenvalues = -5040,
   SSStatusNotPositive = -5041,
   SSStatusNotInvertible = -5042
@@ -382,6 +385,27 @@ SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
    or 1. SSStatusTooManyOutliers: no observation has a weight, as when most values of every variable are the
    same. */
 SSCompute _ebodSSRobustCovariance, _ebosSSRobustCovariance;
+
+/* ---- Covariances ---- */
+
+/* SSParamGroupIndices gives every observation a group, from 0 on. The pooled mean is that of all
+   observations, the pooled covariance the mean of the groups' covariances, each by its degrees of freedom.
+   For groups whose entry in SSParamGroupCovarianceIndices is 1, and not 0, there are means and covariances
+   too, one group after another. Packed matrices hold the selected variables only. Threads serve more than 10
+   variables, a group each; the last digits of pooled results may then differ from call to call. */
+SSCompute _ebodSSPooledCovariance, _ebosSSPooledCovariance;
+
+/* What is left of the covariance of some variables, marked 1 in SSParamPartialCovIndices, when others, marked
+   -1, are held fixed. Made from the covariance, or else from the correlation, of a task that needs no
+   observations. The matrices have the variables marked 1; the partial correlation has the variances on its
+   diagonal. */
+SSCompute _ebodSSPartialCovariance, _ebosSSPartialCovariance;
+
+/* SSParamParametrized gets a correlation matrix close to SSParamCorrelation, which may have negative
+   eigenvalues, as when each correlation was estimated from other observations. Diagonals count as 1, but for
+   that of a matrix packed by rows. Both matrices may be the same, unless a packed one would become a full
+   one. */
+SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
 
 /* ---- Utilities ----
 

@@ -26,9 +26,12 @@ class Deviations {
 
   // Of observation i of the tile, for as many variables from j on as the vector has places.
   void store(std::int64_t j, int i, Vector<T> deviation, T factor) const {
+    store(j, i, deviation, deviation * factor);
+  }
+  void store(std::int64_t j, int i, Vector<T> deviation, Vector<T> scaled) const {
     const std::int64_t place = tile * (j / strip * strip) + i * strip + j % strip;
     ::store(plain_ + place, deviation);
-    ::store(scaled_ + place, deviation * factor);
+    ::store(scaled_ + place, scaled);
   }
 
   void addProducts(int rows) const {

@@ -1,6 +1,7 @@
 // What one thread knows of the observations that it has seen, and how two such states become one.
 #pragma once
 #include <algorithm>
+#include <limits>
 
 #include "common/memory.hpp"
 #include "common/simd.hpp"
@@ -10,6 +11,13 @@ namespace stats {
 
 template <class T>
 inline constexpr int lanes = Lanes<Vector<T>>::count;
+
+// Sums of floats lose digits with each term, until they stop growing after 2^24 of them, and running means
+// drift. More observations than this are therefore taken into a fresh state, a piece at a time.
+template <class T>
+inline constexpr std::int64_t longestPiece = sizeof(T) == sizeof(float)
+                                                 ? 4096
+                                                 : std::numeric_limits<std::int64_t>::max();
 
 // The arrays have one value for each variable and room up to a multiple of `width` variables. Raw moments
 // are means of powers, central ones sums of powers of the deviations from the mean, and element (j, k),

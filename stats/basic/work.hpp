@@ -50,7 +50,7 @@ class Work {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
     const std::int64_t longest = x_.n / threads_ + x_.n % threads_;
-    pieces_ = sizeof(T) == sizeof(float) && (longest > 1 << 20 || countBefore + longest > 1 << 24);
+    pieces_ = countBefore + longest > longestPiece<T>;
     strips_ = matrix_ && threads_ > 1 && longest < x_.p && !pieces_;
   }
 
@@ -93,9 +93,7 @@ class Work {
   bool matrix_, givenMean_;
   Fold<T>* fold_;
   std::int64_t threads_;
-  // The sums of floats stop growing after 2^24 terms, and lose digits long before. Many observations are
-  // therefore taken into a fresh state, a piece at a time.
-  bool pieces_;
+  bool pieces_;  // longer shares than one piece
   // With more variables than observations the matrices are larger than the data. Then the threads share one:
   // all of them go through all observations, and each adds to the products of its own columns.
   bool strips_;
@@ -108,10 +106,10 @@ class Work {
 
   void takePieces(std::int64_t first, std::int64_t end, const Running<T>& state, const Running<T>& piece,
                   T* scratch) const {
-    constexpr std::int64_t length = 4096;
-    for (; first < end; first += length) {
+    for (std::int64_t next; first < end; first = next) {
+      next = std::min(first + longestPiece<T>, end);
       piece.clear(givenMean_);
-      fold_(x_, weights_, first, std::min(first + length, end), piece, scratch);
+      fold_(x_, weights_, first, next, piece, scratch);
       merge(state, piece, givenMean_);
     }
   }

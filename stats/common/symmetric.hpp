@@ -1,5 +1,6 @@
 // Symmetric matrices as the caller stores them: full, or the upper triangle packed by columns or by rows.
 #pragma once
+#include <cmath>
 #include <cstdint>
 
 #include "stats/task/task.hpp"
@@ -50,6 +51,13 @@ struct Symmetric {
 template <class T>
 Symmetric<T> symmetricOf(const SSTask& task, int values, int storage) {
   return {task.values<T>(values), *task.integers(SSParamDimension), matrixStorage(task.word(storage))};
+}
+
+// sqrt(a b) of two variances, also where their product has no place in T.
+template <class T>
+double rootOfProduct(T a, T b) {
+  const T product = a * b;
+  return std::isnormal(product) ? std::sqrt(double(product)) : std::sqrt(double(a)) * std::sqrt(double(b));
 }
 
 }  // namespace stats

@@ -1,0 +1,116 @@
+// Covariance of some variables X without the part that others, Z, explain: S_XX - S_XZ S_ZZ^-1 S_ZX.
+#include <cmath>
+
+#include "stats/common/linear_algebra.hpp"
+#include "stats/common/symmetric.hpp"
+
+namespace stats {
+namespace {
+
+// The variables of one role, and the matrix of the covariances between those of two.
+struct Members {
+  const Buffer<std::int64_t> variables;
+  std::int64_t count = 0;
+
+  Members(std::int64_t p, const CallerIntegers& roles, std::int64_t role) : variables(p) {
+    for (std::int64_t j = 0; variables && j < p; ++j)
+      if (roles[j] == role) variables[count++] = j;
+  }
+};
+
+template <class T>
+class Given {
+ public:
+  // A correlation matrix has the variances on its diagonal.
+  Given(const Symmetric<T>& matrix, bool correlation) : matrix_(matrix), correlation_(correlation) {}
+
+  // Of a full matrix the triangle below the diagonal counts.
+  T operator()(std::int64_t j, std::int64_t k) const {
+    const std::int64_t low = std::min(j, k), high = std::max(j, k);
+    const T value =
+        matrix_.storage == SSMatrixFull ? matrix_.values[high + low * matrix_.p] : matrix_(low, high);
+    return correlation_ && j != k ? value * std::sqrt(matrix_(j, j)) * std::sqrt(matrix_(k, k)) : value;
+  }
+  // By columns
+  void copy(const Members& rows, const Members& columns, T* block) const {
+    for (std::int64_t k = 0; k < columns.count; ++k)
+      for (std::int64_t j = 0; j < rows.count; ++j)
+        *block++ = (*this)(rows.variables[j], columns.variables[k]);
+  }
+
+ private:
+  const Symmetric<T> matrix_;
+  const bool correlation_;
+};
+
+template <class T>
+std::int32_t partialCovariance(const SSTask* task, std::uint64_t estimates, std::uint64_t methods) {
+  if (!task) return SSStatusNoTask;
+  const bool correlation = !task->has(SSParamCovariance);
+  const int input = correlation ? SSParamCorrelation : SSParamCovariance;
+  if (!task->has(input)) return SSStatusNoCovariance;
+  if (!task->has(input + 1)) return SSStatusNoStorage;
+  if (!task->has(SSParamPartialCovIndices)) return missingStatus(SSParamPartialCovIndices);
+  const bool wantsCovariance = estimates & SSEstimatePartialCovariance,
+             wantsCorrelation = estimates & SSEstimatePartialCorrelation;
+  for (const auto& [wanted, id] : {std::pair{wantsCovariance, SSParamPartialCovariance},
+                                   {wantsCorrelation, SSParamPartialCorrelation}}) {
+    if (wanted && !task->has(id)) return missingStatus(id);
+    if (wanted && !task->has(id + 1)) return SSStatusNoStorage;
+  }
+  if (!(methods & SSMethodPartialCovariance)) return SSStatusBadMethod;
+  const std::int64_t p = *task->integers(SSParamDimension);
+  if (p < 1) return SSStatusBadPartialCovIndices;
+  const CallerIntegers roles = task->integers(SSParamPartialCovIndices);
+  const Members x(p, roles, 1), z(p, roles, -1);
+  if (!x.variables || !z.variables) return SSStatusNoMemory;
+  if (x.count == 0 || z.count == 0) return SSStatusBadPartialCovIndices;
+
+  const std::int64_t nx = x.count, nz = z.count;
+  const Buffer<T> xx(nx * nx), zz(nz * nz), zx(nz * nx), explained(nx * nz);
+  if (!xx || !zz || !zx || !explained) return SSStatusNoMemory;
+  const Given<T> given(symmetricOf<T>(*task, input, input + 1), correlation);
+  given.copy(x, x, xx.data());
+  given.copy(z, z, zz.data());
+  given.copy(z, x, zx.data());
+  std::int64_t info;
+  LinearAlgebra<T>::potrf("U", &nz, zz.data(), &nz, &info);
+  if (info != 0) return SSStatusNotFactorized;
+  LinearAlgebra<T>::potri("U", &nz, zz.data(), &nz, &info);
+  if (info != 0) return SSStatusNotInverted;
+  for (std::int64_t k = 0; k < nz; ++k)
+    for (std::int64_t j = 0; j < k; ++j) zz[k + j * nz] = zz[j + k * nz];
+  const T one = 1, minusOne = -1, zero = 0;
+  LinearAlgebra<T>::gemm("T", "N", &nx, &nz, &nz, &one, zx.data(), &nz, zz.data(), &nz, &zero,
+                         explained.data(), &nx);
+  LinearAlgebra<T>::gemm("N", "N", &nx, &nx, &nz, &minusOne, explained.data(), &nx, zx.data(), &nz, &one,
+                         xx.data(), &nx);
+
+  const auto put = [&](int id, auto value) {
+    const Symmetric<T> result{task->values<T>(id), nx, matrixStorage(task->word(id + 1))};
+    for (std::int64_t k = 0; k < nx; ++k)
+      for (std::int64_t j = 0; j <= k; ++j) result.set(j, k, value(j, k));
+  };
+  const auto covariance = [&](std::int64_t j, std::int64_t k) { return xx[j + k * nx]; };
+  if (wantsCovariance) put(SSParamPartialCovariance, covariance);
+  if (wantsCorrelation)  // with the variances on its diagonal
+    put(SSParamPartialCorrelation, [&](std::int64_t j, std::int64_t k) {
+      const T value = covariance(j, k);
+      return j == k ? value : static_cast<T>(value / rootOfProduct(covariance(j, j), covariance(k, k)));
+    });
+  return SSStatusOk;
+}
+
+}  // namespace
+}  // namespace stats
+
+using namespace stats;
+
+std::int32_t _ebodSSPartialCovariance(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                                      const zyn_threading*) {
+  return partialCovariance<double>(task, estimates, methods);
+}
+std::int32_t _ebosSSPartialCovariance(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
+                                      const zyn_threading*) {
+  return partialCovariance<float>(task, estimates, methods);
+}
