@@ -211,6 +211,13 @@ enum SSStatus {
   SSStatusNoDirections = -5000,  /* the eigenvectors of a robust correlation matrix were not found */
   SSStatusNotFactorized = -5010, /* PartialCovariance: the variables to condition on depend on each other */
   SSStatusNotInverted = -5011,   /* the same */
+  /* MissingValues: a covariance has no inverse, as when variables depend on each other or observations are
+     few */
+  SSStatusConditionalNotPositive = -5021,
+  SSStatusPosteriorNotPositive = -5024,
+  SSStatusPosteriorNotInverted = -5025,
+  SSStatusNoConditionalNumbers = -5022, /* the random stream failed */
+  SSStatusNoPosteriorNumbers = -5023,   /* the same */
   SSStatusNoEigenvectors = -5030,
   SSStatusNoEigenvalues = -5040,
   SSStatusNotPositive = -5041,
@@ -406,6 +413,28 @@ SSCompute _ebodSSPartialCovariance, _ebosSSPartialCovariance;
    that of a matrix packed by rows. Both matrices may be the same, unless a packed one would become a full
    one. */
 SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
+
+/* ---- Missing values ----
+
+   Missing is what holds a negative quiet NaN: -NAN in C, and the result of 0.0 / 0.0 on this processor. The
+   observations are taken for draws from a normal distribution of all variables, and simulated sets of values
+   stand for what is not known of the missing ones: estimate from each set what you are after, and the spread
+   of the results tells how much the missing values matter.
+
+   Five parameters: the largest number of iterations for a first estimate of the distribution (0: 50), the
+   number of rounds for each set (0: 30), the accuracy of the first estimate in spreads (0: 0.001), the number
+   of sets S, and that of the missing values K. A set has the values observation after observation, S * K
+   values in all. Each round also draws a mean and a covariance: SSParamEstimates, if given, gets S * rounds *
+   p (p + 3) / 2 values, for each round the means and then the covariance packed by rows. One of the two
+   results is enough. The observations themselves are left with the last set: keep a copy, or mark the missing
+   ones again, before a second call.
+
+   SSParamInitialEstimates may hold a first estimate in the same form. SSParamPrior may hold what is known
+   before: p means, the number of observations that they are worth, degrees of freedom, and a matrix of sums
+   of products packed by rows. Without it, the covariances drawn have p + 1 more degrees of freedom than a
+   flat prior gives: with 10 variables and 50 observations intervals come out 12 % too narrow. Equal calls
+   have equal results. */
+SSCompute _ebodSSMissingValues, _ebosSSMissingValues;
 
 /* ---- Utilities ----
 

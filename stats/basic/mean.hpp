@@ -1,14 +1,15 @@
-// Mean and covariance of weighted observations, for estimators that need them on the way.
+// Means and products of weighted observations, for estimators that need them on the way.
 #pragma once
 #include "stats/basic/request.hpp"
 
 namespace stats {
 
-// What the Basic entry would write: p means, and unless null the covariance, as a full matrix, and the sums
-// of the weights and of their squares. Without weights all are 1. 0 or SSStatusNoMemory.
+// Of p means and, unless null, a full matrix with the sums of the weighted products of deviations from them;
+// by SSMethodRawMoments or SSMethodOnePass. Without weights all are 1. `weightSums` gets their sum W and that
+// of their squares, W2: the covariance is the products over W - W2/W. 0 or SSStatusNoMemory.
 template <class T>
 std::int32_t estimateMean(const Observations<const T>& x, const T* weights, BasicMethod method,
-                          const zyn_threading* services, T* mean, T* covariance = nullptr,
+                          const zyn_threading* services, T* mean, T* products = nullptr,
                           T* weightSums = nullptr);
 
 }  // namespace stats

@@ -9,47 +9,11 @@
 
 #include "common/threading.hpp"
 #include "stats/basic/products.hpp"
+#include "stats/common/groups.hpp"
 #include "stats/common/symmetric.hpp"
 
 namespace stats {
 namespace {
-
-// The observations of each group, in their order.
-class Groups {
- public:
-  std::int32_t read(const CallerIntegers& groups, std::int64_t n) {
-    std::int64_t last = 0;
-    for (std::int64_t i = 0; i < n; ++i) {
-      if (groups[i] < 0) return SSStatusBadGroupIndices;
-      last = std::max(last, groups[i]);
-    }
-    count = last + 1;
-    starts_ = Buffer<std::int64_t>(count + 1);
-    members_ = Buffer<std::int64_t>(n);
-    if (!starts_ || !members_) return SSStatusNoMemory;
-    std::int64_t* const starts = starts_.data();
-    std::fill_n(starts, count + 1, 0);
-    for (std::int64_t i = 0; i < n; ++i) ++starts[groups[i]];
-    std::int64_t next = 0;
-    for (std::int64_t g = 0; g <= count; ++g) next += std::exchange(starts[g], next);
-    for (std::int64_t i = 0; i < n; ++i) members_[starts[groups[i]]++] = i;
-    std::copy_backward(starts, starts + count, starts + count + 1);
-    starts[0] = 0;
-    return SSStatusOk;
-  }
-  struct Members {
-    const std::int64_t* first;
-    std::int64_t count;
-  };
-  Members operator[](std::int64_t g) const {
-    return {members_.data() + starts_[g], starts_[g + 1] - starts_[g]};
-  }
-
-  std::int64_t count = 0;
-
- private:
-  Buffer<std::int64_t> starts_, members_;
-};
 
 // Takes groups into a running state, with sums in the place of the means.
 template <class T>
@@ -233,8 +197,14 @@ std::int32_t pooledCovariance(const SSTask* task, std::uint64_t estimates, std::
   const Wanted wanted(estimates);
   if (const std::int32_t status = check(task, wanted, methods)) return status;
   const Observations<const T> x = observationsOf<T>(*task);
-  Groups groups;
-  if (const std::int32_t status = groups.read(task->integers(SSParamGroupIndices), x.n)) return status;
+  const CallerIntegers groupOf = task->integers(SSParamGroupIndices);
+  std::int64_t last = 0;
+  for (std::int64_t i = 0; i < x.n; ++i) {
+    if (groupOf[i] < 0) return SSStatusBadGroupIndices;
+    last = std::max(last, groupOf[i]);
+  }
+  if (last > std::int64_t{1} << 60) return SSStatusNoMemory;  // for a count of each group
+  const Groups groups(x.n, last + 1, [&](std::int64_t i) { return groupOf[i]; });
 
   // Results of the groups that are wanted stand one after another.
   const CallerIntegers chosen = task->integers(SSParamGroupCovarianceIndices);
@@ -243,7 +213,7 @@ std::int32_t pooledCovariance(const SSTask* task, std::uint64_t estimates, std::
   const std::int64_t threads = x.p <= 10 ? 1 : threadCount(services), pooled = 2 * threads;
   // For each thread a group and a piece of it, and then what is pooled
   const States<T> states(pooled + 1, x.p, wanted.products() ? pooled + 1 : 0, Deviations<T>::scratch(x.p));
-  if (!ranks || !output || !states) return SSStatusNoMemory;
+  if (!groups || !ranks || !output || !states) return SSStatusNoMemory;
   std::int64_t rank = 0;
   for (std::int64_t g = 0; chosen && g < groups.count; ++g) {
     if (chosen[g] != 0 && chosen[g] != 1) return SSStatusBadGroupIndices;

@@ -91,8 +91,11 @@ class Search {
   // All distances, by the mean and covariance of observations with these weights
   template <class F>
   std::int32_t measureFromMean(const T* weights, F then) const {
-    T* const scatter = scatter_.data();
-    std::int32_t status = estimateMean(x_, weights, BasicMethod::onePass, services_, center_.data(), scatter);
+    T *const scatter = scatter_.data(), sums[2];
+    std::int32_t status =
+        estimateMean(x_, weights, BasicMethod::onePass, services_, center_.data(), scatter, sums);
+    const T factor = 1 / (sums[0] - sums[1] / sums[0]);
+    for (std::int64_t k = 0; !status && k < x_.p * x_.p; ++k) scatter[k] *= factor;
     if (!status) status = testRank(x_.p, scatter);
     if (!status) status = invert(x_.p, scatter);
     return status ? status

@@ -19,9 +19,8 @@ std::int32_t estimateRobustly(const Observations<const T>& x, const T* weights, 
   if (const std::int32_t status =
           estimateMean(x, weights, BasicMethod::rawMoments, services, mean, covariance, sums))
     return status;
-  const T divisor = sums[0] - sums[1] / sums[0];
-  if (!(divisor > 0)) return SSStatusTooManyOutliers;
-  for (std::int64_t k = 0; k < x.p * x.p; ++k) covariance[k] *= factor * divisor;
+  if (!(sums[0] - sums[1] / sums[0] > 0)) return SSStatusTooManyOutliers;
+  for (std::int64_t k = 0; k < x.p * x.p; ++k) covariance[k] *= factor;
   return SSStatusOk;
 }
 
