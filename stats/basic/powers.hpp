@@ -23,6 +23,24 @@ void addSquareOfMean(const Running<T>& running, T factor) {
   }
 }
 
+// A point close to the mean that there will be, for products: the mean so far or, when more is to come than
+// there has been, the middle one of some new values, so that no single one decides. Of equal values it is
+// that value.
+template <class T>
+void choosePoint(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
+                 const Running<T>& running) {
+  constexpr std::int64_t most = 5;
+  const std::int64_t count = std::min(end - first, most), step = (end - first) / count;
+  T weight = 0, values[most];
+  for (std::int64_t k = 0; k < count; ++k) weight += weights ? weights[first + k * step] : 1;
+  const bool known = running.weight() > weight * step;
+  for (std::int64_t j = 0; j < x.p; ++j) {
+    for (std::int64_t k = 0; k < count; ++k) values[k] = x(j, first + k * step);
+    if (!known) std::nth_element(values, values + count / 2, values + count);
+    running.spare[j] = known ? running.moments[moment::mean][j] : values[count / 2];
+  }
+}
+
 // Raw moments up to order `raw` and, if `central` is not 0, central sums up to that order about given means,
 // which stand where the first raw moment would. Each power is the one before times its base.
 template <int raw, int central, bool products, class T>
@@ -35,10 +53,9 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t f
       for (std::int64_t j = 0; j < running.size; ++j) running.moments[order - 1][j] *= factor;
   };
   while (weights && first < end && weights[first] == 0) ++first;
+  if (first == end) return;
   if (products) {
-    const bool begun = running.weight() > 0;
-    for (std::int64_t j = 0; !central && (begun || first < end) && j < x.p; ++j)
-      running.spare[j] = begun ? running.moments[moment::mean][j] : x(j, first);
+    if (!central) choosePoint(x, weights, first, end, running);
     addSquareOfMean(running, running.weight());
   }
   scaleRaw(running.weight());

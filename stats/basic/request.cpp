@@ -51,6 +51,11 @@ constexpr Field fields[] = {
 };
 // clang-format on
 
+// The storage word of a matrix is the parameter after it.
+constexpr std::pair<std::uint64_t, SSParamId> matrices[] = {{SSEstimateCovariance, SSParamCovariance},
+                                                            {SSEstimateCorrelation, SSParamCorrelation},
+                                                            {SSEstimateCrossProduct, SSParamCrossProduct}};
+
 }  // namespace
 
 std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint64_t methods,
@@ -87,11 +92,20 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
   }
   request.p = *task->integers(SSParamDimension);
   if (request.p < 1) return SSStatusBadDimension;
-  for (const auto& [matrix, storage] : {std::pair{SSEstimateCovariance, SSParamCovarianceStorage},
-                                        {SSEstimateCorrelation, SSParamCorrelationStorage},
-                                        {SSEstimateCrossProduct, SSParamCrossProductStorage}})
-    if (request.wanted & matrix && !task->has(storage)) return SSStatusNoStorage;
+  for (const auto& [matrix, id] : matrices)
+    if (request.wanted & matrix && !task->has(id + 1)) return SSStatusNoStorage;
   return SSStatusOk;
+}
+
+void keepOtherForms(const SSTask& task, BasicRequest& request) {
+  for (int kind = 0; kind < kinds; ++kind) {
+    if (!request.wants(kind)) continue;
+    if (task.has(SSParamMean + kind)) request.wanted |= momentBit(kind);
+    if (task.has(SSParamRawSum1 + kind)) request.wanted |= sumBit(kind);
+  }
+  if (!request.wantsMatrix()) return;
+  for (const auto& [matrix, id] : matrices)
+    if (task.has(id) && task.has(id + 1)) request.wanted |= matrix;
 }
 
 std::int32_t keepLowerCentralSums(const SSTask& task, BasicRequest& request, bool continues) {

@@ -29,6 +29,10 @@ struct BasicRequest {
 std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint64_t methods,
                          BasicRequest& request);
 
+// What a block of observations adds to one estimate a later one may want as another: moments as sums, a
+// covariance as a correlation. So all the forms that the task has an array for are kept up to date.
+void keepOtherForms(const SSTask& task, BasicRequest& request);
+
 // In one pass a central sum of order 3 or 4 grows from those of the lower orders, also from one block of
 // observations to the next. So they are kept too, in whatever form the task has an array for; without one,
 // a call that continues an earlier one cannot be served.

@@ -30,7 +30,9 @@ class Results {
   void load(const Running<T>& running) const {
     const T w = running.weight(), w2 = running.squares(), inverse = 1 / w;
     const bool single = w * w == w2 && (!givenMean() || task_.shiftSize() == request_.p);
-    const T fromMoment[] = {1, 1, 1, 1, (w * w - w2) * inverse, w, w};
+    const T difference = w * w - w2,
+            divisor = std::isfinite(difference) ? difference * inverse : w - w2 * inverse;
+    const T fromMoment[] = {1, 1, 1, 1, divisor, w, w};
     const T fromSum[] = {inverse, inverse, inverse, inverse, 1, 1, 1};
     for (int kind = givenMean(); kind < kinds; ++kind) {
       const bool sum = wants(sumBit(kind));
@@ -81,7 +83,7 @@ class Results {
       else if (asCovariance || j == k)
         product = stored(j, k) * divisor;
       else if (givenMean() || (stored(j, j) > 0 && stored(k, k) > 0))
-        product = static_cast<T>(stored(j, k) * (std::sqrt(double(stored(j, j) * stored(k, k))) * divisor));
+        product = static_cast<T>(stored(j, k) * (rootOfProduct(stored(j, j), stored(k, k)) * divisor));
     });
   }
 
@@ -113,7 +115,8 @@ class Results {
   }
 
   void storeMoments(const Running<T>& running, std::int64_t j) const {
-    const T w = running.weight(), squareDifference = w * w - running.squares(), inverse = 1 / w;
+    const T w = running.weight(), difference = w * w - running.squares(), inverse = 1 / w;
+    const bool usual = std::isnormal(difference);  // not with huge or tiny weights
     T moments[kinds], sums[kinds];
     for (int kind = 0; kind < kinds; ++kind) {
       moments[kind] = running.moments[kind][j];
@@ -128,9 +131,9 @@ class Results {
       central3 = m * (-(raw2 * 3) + m * (m * 2)) + raw3;
       central4 = m * (m * (raw2 * 6 - m * (m * 3)) + -(raw3 * 4)) + raw4;
       for (int kind = moment::central2; kind < kinds; ++kind) sums[kind] = w * moments[kind];
-      central2 *= w * w / squareDifference;
+      central2 *= usual ? w * w / difference : w * running.covarianceFactor();
     } else {
-      central2 *= w / squareDifference;
+      central2 *= usual ? w / difference : running.covarianceFactor();
       central3 *= inverse;
       central4 *= inverse;
     }
@@ -138,9 +141,10 @@ class Results {
       put(sumBit(kind), SSParamRawSum1 + kind, j, sums[kind]);
       if (kind != moment::mean || !givenMean()) put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
     }
-    const double variance = central2, variance3 = central2 * (central2 * central2);
+    const double variance = central2, cube = variance * (variance * variance),
+                 rootOfCube = std::isnormal(cube) ? std::sqrt(cube) : variance * std::sqrt(variance);
     put(SSEstimateKurtosis, SSParamKurtosis, j, central4 / (central2 * central2) - 3);
-    put(SSEstimateSkewness, SSParamSkewness, j, static_cast<T>(central3 / std::sqrt(variance3)));
+    put(SSEstimateSkewness, SSParamSkewness, j, static_cast<T>(central3 / rootOfCube));
     put(SSEstimateVariation, SSParamVariation, j,
         static_cast<T>(std::sqrt(variance) / moments[moment::mean]));
   }
