@@ -273,38 +273,38 @@ int32_t __eboSSDeleteTask(SSTask** task);
 /* What a compute entry is asked for: Basic, where nothing else is said. Bits that an entry does not know are
    ignored. */
 __extension__ enum SSEstimateMask { /* wider than an int */
-                                    SSEstimateMean = 1 << 0,
-                                    SSEstimateRawMoment2 = 1 << 1,
-                                    SSEstimateRawMoment3 = 1 << 2,
-                                    SSEstimateRawMoment4 = 1 << 3,
-                                    SSEstimateCentralMoment2 = 1 << 4,
-                                    SSEstimateCentralMoment3 = 1 << 5,
-                                    SSEstimateCentralMoment4 = 1 << 6,
-                                    SSEstimateKurtosis = 1 << 7,
-                                    SSEstimateSkewness = 1 << 8,
-                                    SSEstimateVariation = 1 << 9,
-                                    SSEstimateMinimum = 1 << 10, /* Minmax */
-                                    SSEstimateMaximum = 1 << 11, /* Minmax */
-                                    SSEstimateCovariance = 1 << 12,
-                                    SSEstimateCorrelation = 1 << 13,
-                                    SSEstimatePooledCovariance = 1 << 14,   /* PooledCovariance */
-                                    SSEstimateGroupCovariance = 1 << 15,    /* PooledCovariance */
-                                    SSEstimateQuantiles = 1 << 16,          /* Quantiles */
-                                    SSEstimateOrderStatistics = 1 << 17,    /* Quantiles */
-                                    SSEstimatePartialCovariance = 1 << 20,  /* PartialCovariance */
-                                    SSEstimatePartialCorrelation = 1 << 21, /* PartialCovariance */
-                                    SSEstimateRawSum1 = 1 << 25,
-                                    SSEstimateRawSum2 = 1 << 26,
-                                    SSEstimateRawSum3 = 1 << 27,
-                                    SSEstimateRawSum4 = 1 << 28,
-                                    SSEstimateCentralSum2 = 1 << 29,
-                                    SSEstimateCentralSum3 = 1 << 30,
-                                    SSEstimateCentralSum4 = 1ll << 31,
-                                    SSEstimateCrossProduct = 1ll << 32,
-                                    SSEstimateMedianAbsoluteDeviation = 1ll << 33, /* MAD */
-                                    SSEstimateMeanAbsoluteDeviation = 1ll << 34,   /* MAD */
-                                    SSEstimatePooledMean = 1ll << 35,              /* PooledCovariance */
-                                    SSEstimateGroupMean = 1ll << 36                /* PooledCovariance */
+  SSEstimateMean = 1 << 0,
+  SSEstimateRawMoment2 = 1 << 1,
+  SSEstimateRawMoment3 = 1 << 2,
+  SSEstimateRawMoment4 = 1 << 3,
+  SSEstimateCentralMoment2 = 1 << 4,
+  SSEstimateCentralMoment3 = 1 << 5,
+  SSEstimateCentralMoment4 = 1 << 6,
+  SSEstimateKurtosis = 1 << 7,
+  SSEstimateSkewness = 1 << 8,
+  SSEstimateVariation = 1 << 9,
+  SSEstimateMinimum = 1 << 10, /* Minmax */
+  SSEstimateMaximum = 1 << 11, /* Minmax */
+  SSEstimateCovariance = 1 << 12,
+  SSEstimateCorrelation = 1 << 13,
+  SSEstimatePooledCovariance = 1 << 14, /* PooledCovariance */
+  SSEstimateGroupCovariance = 1 << 15, /* PooledCovariance */
+  SSEstimateQuantiles = 1 << 16, /* Quantiles */
+  SSEstimateOrderStatistics = 1 << 17, /* Quantiles */
+  SSEstimatePartialCovariance = 1 << 20, /* PartialCovariance */
+  SSEstimatePartialCorrelation = 1 << 21, /* PartialCovariance */
+  SSEstimateRawSum1 = 1 << 25,
+  SSEstimateRawSum2 = 1 << 26,
+  SSEstimateRawSum3 = 1 << 27,
+  SSEstimateRawSum4 = 1 << 28,
+  SSEstimateCentralSum2 = 1 << 29,
+  SSEstimateCentralSum3 = 1 << 30,
+  SSEstimateCentralSum4 = 1ll << 31,
+  SSEstimateCrossProduct = 1ll << 32,
+  SSEstimateMedianAbsoluteDeviation = 1ll << 33, /* MAD */
+  SSEstimateMeanAbsoluteDeviation = 1ll << 34, /* MAD */
+  SSEstimatePooledMean = 1ll << 35, /* PooledCovariance */
+  SSEstimateGroupMean = 1ll << 36 /* PooledCovariance */
 };
 
 enum SSMethodMask {
@@ -334,10 +334,12 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
    are computed with it: a central moment the mean and the raw moments up to its order; kurtosis, skewness
    and variation also their central moments; a matrix the mean.
 
-   Observations may come in blocks. With SSParamWeightSums, set to zero before the first, each call
-   continues from the results of the call before, by the same method, and they then cover all blocks so far.
-   The third and fourth central moments and sums also need the lower ones for that, which are kept up to date
-   with them. */
+   Observations may come in blocks. With SSParamWeightSums, set to zero before the first, each call continues
+   from the results of the call before, by the same method, and they then cover all blocks so far. Every call
+   must ask for the same estimates: what the first blocks did not give, a later one cannot make up for.
+   Moments and sums of a kind count as one estimate, and so do the three matrices: whichever of them have
+   arrays are kept up to date. The third and fourth central moments and sums also need the lower ones for
+   that, which are kept up to date with them. */
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the

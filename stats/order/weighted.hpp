@@ -1,57 +1,119 @@
 // Quantiles of weighted observations: where the sum of the weights of the sorted values reaches the order's
 // part of the whole, between two values in proportion.
+//
+// Nothing is sorted but the few values next to it: like a rank, a part of the weights is found by cutting the
+// range that holds it again and again.
 #pragma once
 #include <cmath>
 
 #include "stats/common/observations.hpp"
-#include "stats/util/sort.hpp"
+#include "stats/order/select.hpp"
 
 namespace stats {
 
 template <class T>
 struct Weighted {
-  T value, weight;
-  friend bool operator<(const Weighted& a, const Weighted& b) { return a.value < b.value; }
-  friend bool operator>(const Weighted& a, const Weighted& b) { return a.value > b.value; }
-  friend bool operator>=(const Weighted& a, const Weighted& b) { return a.value >= b.value; }
+  Key<T> key;
+  T weight;
+  friend bool operator<(const Weighted& a, const Weighted& b) { return a.key < b.key; }
 };
 
-// Of sorted values; `order` is the part of the sum of all weights, `whole`, that lies below.
+// Sums are doubles for floats too.
 template <class T>
-T weightedQuantile(const Weighted<T>* x, std::int64_t n, T order, T whole) {
-  const T target = whole * order;
-  T sum = 0;
-  std::int64_t l = 0;
-  for (;; ++l) {
-    sum += x[l].weight;
-    if (sum >= target || l == n - 1) break;
+class WeightedQuantile {
+ public:
+  // Of x[0] .. x[n-1], which change places; `whole` is the sum of all weights.
+  WeightedQuantile(Weighted<T>* x, std::int64_t n, double order, double whole)
+      : x_(x), n_(n), order_(order), whole_(whole), target_(whole * order) {}
+
+  T find() {
+    narrow();
+    if (!std::is_sorted(x_ + left_, x_ + right_))
+      std::sort(x_ + left_, x_ + right_);  // equal values can be many
+    std::int64_t l = left_;
+    double sum = below_ + x_[l].weight;
+    while (!(sum >= target_) && l < right_ - 1) sum += x_[++l].weight;
+    const T value = valueOf<T>(x_[l].key);
+    if (sum > target_) {
+      const double before = sum - x_[l].weight;
+      if (!(before > 0) || (n_ % 2 == 1 && before == (whole_ - x_[l].weight) * order_)) return value;
+      const T a = nextBelow(l), part = (target_ - before) / (sum - before);
+      return std::isfinite(value - a) ? a + part * (value - a) : (1 - part) * a + part * value;
+    }
+    return n_ % 2 == 1 ? value : (value + nextAbove(l)) * T(0.5);
   }
-  if (sum > target) {
-    const T before = sum - x[l].weight;
-    if (!(before > 0)) return x[l].value;
-    if (n % 2 == 1 && before == (whole - x[l].weight) * order) return x[l].value;
-    std::int64_t m = l - 1;
-    while (m > 0 && !(x[m].weight > 0)) --m;
-    const T a = x[m].value, b = x[l].value, part = (target - before) / (sum - before);
-    return std::isfinite(b - a) ? a + part * (b - a) : (1 - part) * a + part * b;
+
+ private:
+  Weighted<T>* const x_;
+  const std::int64_t n_;
+  const double order_, whole_, target_;
+  // The target is reached within this range; those before it have smaller values and the weight `below_`.
+  std::int64_t left_ = 0, right_ = n_;
+  double below_ = 0;
+
+  double weight(std::int64_t l, std::int64_t r) const {
+    double sums[4] = {};
+    for (; l + 4 <= r; l += 4)
+      for (int lane = 0; lane < 4; ++lane) sums[lane] += x_[l + lane].weight;
+    for (; l < r; ++l) sums[0] += x_[l].weight;
+    return (sums[0] + sums[2]) + (sums[1] + sums[3]);
   }
-  if (n % 2 == 1 || l == n - 1) return x[l].value;
-  std::int64_t m = l + 1;
-  while (m < n - 1 && !(x[m].weight > 0)) ++m;
-  return (x[l].value + x[m].value) * T(0.5);
-}
+
+  void narrow() {
+    constexpr int few = 32, patience = 100;
+    double inside = whole_;
+    for (int tries = 0; right_ - left_ > few && tries < patience; ++tries) {
+      const double part = inside > 0 ? std::clamp((target_ - below_) / inside, 0.0, 1.0) : 0;
+      const std::int64_t guess = left_ + static_cast<std::int64_t>(part * (right_ - left_ - 1));
+      const Key<T> pivot = choosePivot(x_, left_, right_, guess).key;
+      const std::int64_t middle = cut(x_, left_, right_, [=](const Weighted<T>& x) { return x.key < pivot; });
+      const double lower = weight(left_, middle);
+      if (middle > left_ && below_ + lower >= target_) {
+        right_ = middle;
+        inside = lower;
+        continue;
+      }
+      const std::int64_t next = cut(x_, middle, right_, [=](const Weighted<T>& x) { return x.key == pivot; });
+      const double equal = weight(middle, next);
+      below_ += lower;
+      left_ = middle;
+      if (below_ + equal >= target_ || next == right_) {
+        right_ = next;
+        return;
+      }
+      below_ += equal;
+      inside -= lower + equal;
+      left_ = next;
+    }
+  }
+
+  // The neighbours with a weight of their own
+  T nextBelow(std::int64_t l) const {
+    Key<T> largest = 0;
+    for (std::int64_t i = 0; i < l; ++i)
+      if (x_[i].weight > 0) largest = std::max(largest, x_[i].key);
+    return valueOf<T>(largest);
+  }
+  T nextAbove(std::int64_t l) const {
+    Key<T> smallest = 0, last = x_[l].key;  // which stands in when there is none
+    for (std::int64_t i = l + 1; i < n_; ++i) {
+      last = std::max(last, x_[i].key);
+      if (x_[i].weight > 0 && (smallest == 0 || x_[i].key < smallest)) smallest = x_[i].key;
+    }
+    return valueOf<T>(smallest ? smallest : last);
+  }
+};
 
 // Of every variable. 0 or SSStatusNoMemory.
 template <class T>
 std::int32_t weightedQuantiles(const Observations<const T>& x, const T* weights, T order, T* quantiles) {
-  const Buffer<Weighted<T>> sorted(x.n);
-  if (!sorted) return SSStatusNoMemory;
-  T whole = 0;
+  const Buffer<Weighted<T>> values(x.n);
+  if (!values) return SSStatusNoMemory;
+  double whole = 0;
   for (std::int64_t i = 0; i < x.n; ++i) whole += weights[i];
   for (std::int64_t j = 0; j < x.p; ++j) {
-    for (std::int64_t i = 0; i < x.n; ++i) sorted[i] = {x(j, i), weights[i]};
-    quickSort(Strided<Weighted<T>>{sorted.data(), 1}, x.n);
-    quantiles[j] = weightedQuantile(sorted.data(), x.n, order, whole);
+    for (std::int64_t i = 0; i < x.n; ++i) values[i] = {keyOf(x(j, i)), weights[i]};
+    quantiles[j] = WeightedQuantile<T>(values.data(), x.n, order, whole).find();
   }
   return SSStatusOk;
 }
