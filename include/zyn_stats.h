@@ -389,10 +389,10 @@ SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
    most, 0.001, 0.001 and 100.
 
    With many outliers the mean and the proportions of the covariance come out right, but all of the covariance
-   is too large: with 30 % of them 1.8 times for 2 variables, 1.4 for 5, 1.2 for 20. A tight cluster of 40 %
-   of the observations is not seen through. With up to 4 variables and the default parameters weights are 0
-   or 1. SSStatusTooManyOutliers: no observation has a weight, as when most values of every variable are the
-   same. */
+   is too large: with 30 % of them 1.8 times for 2 variables, 1.4 for 5, 1.2 for 20. A cluster of 30 % that
+   stands within some five spreads of the others, or of 40 % within ten, is not seen through. With up to 4
+   variables and the default parameters weights are 0 or 1. SSStatusTooManyOutliers: no observation has a
+   weight, as when most values of every variable are the same. */
 SSCompute _ebodSSRobustCovariance, _ebosSSRobustCovariance;
 
 /* ---- Covariances ---- */
