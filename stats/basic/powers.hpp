@@ -32,10 +32,15 @@ void choosePoint(const Observations<const T>& x, const T* weights, std::int64_t 
   constexpr std::int64_t most = 5;
   const std::int64_t count = std::min(end - first, most), step = (end - first) / count;
   T weight = 0, values[most];
-  for (std::int64_t k = 0; k < count; ++k) weight += weights ? weights[first + k * step] : 1;
+  std::int64_t samples[most];
+  for (std::int64_t k = 0; k < count; ++k) {
+    const T w = weights ? weights[first + k * step] : 1;
+    samples[k] = first + (w == 0 ? 0 : k * step);  // the first one has a weight
+    weight += w;
+  }
   const bool known = running.weight() > weight * step;
   for (std::int64_t j = 0; j < x.p; ++j) {
-    for (std::int64_t k = 0; k < count; ++k) values[k] = x(j, first + k * step);
+    for (std::int64_t k = 0; k < count; ++k) values[k] = x(j, samples[k]);
     if (!known) std::nth_element(values, values + count / 2, values + count);
     running.spare[j] = known ? running.moments[moment::mean][j] : values[count / 2];
   }
@@ -91,6 +96,9 @@ void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t f
   }
   if (running.weight() > 0) scaleRaw(1 / running.weight());
   if (products) addSquareOfMean(running, -running.weight());
+  // What rounding leaves of a variable that does not vary is no negative variance.
+  for (std::int64_t k = running.left; products && !central && k < running.right; ++k)
+    if (T& square = running.products[k + k * running.size]; square < 0) square = 0;
 }
 
 }  // namespace stats

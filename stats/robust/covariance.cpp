@@ -46,8 +46,7 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
 
   T change = 2 * params.accuracy * params.accuracy;
   for (std::int64_t k = 0; k < params.iterations && change > params.accuracy * params.accuracy; ++k) {
-    std::int32_t status = testRank(p, covariance);
-    if (!status) status = invert(p, covariance);
+    std::int32_t status = invertInUnits(p, covariance);
     if (!status)
       status = measureAll(x, {mean, covariance}, threads, services, distances.data(),
                           [&](std::int64_t first, std::int64_t end) {

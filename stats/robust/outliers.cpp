@@ -47,8 +47,8 @@ class Search {
         center_(x.p),
         scatter_(x.p * x.p),
         distances_(x.n),
-        chosen_(5 * x.p) {}
-  explicit operator bool() const { return center_ && scatter_ && distances_ && chosen_; }
+        keys_(x.n) {}
+  explicit operator bool() const { return center_ && scatter_ && distances_ && keys_; }
 
   std::int32_t run(const OutlierParams<T>& params) {
     std::fill_n(members_, x_.n, T(0));
@@ -56,14 +56,16 @@ class Search {
     if (const std::int32_t status =
             params.start == startMahalanobis ? measureFromMean(weights_, nothing) : measureFromMedian())
       return status;
-    chooseClosest();
+    // Of data with few different values the closest may all be the same, and tell nothing of a spread.
+    std::int64_t size = 5 * x_.p;
+    for (chooseClosest(size); size < x_.n && !membersVary(); chooseClosest(size))
+      size = std::min(2 * size, x_.n);
 
     const T p = x_.p, n = x_.n, h = (1 + p + n) * T(0.5);
     const T chi = std::sqrt(static_cast<T>(__ebodChi2ICDF(x_.p, 1 - double(params.alpha))));
     const T correction = ((1 + p) / (n - p) + 1) + 2 / ((n - 1) - 3 * p);
     // The subset may alternate between two sizes for ever.
     constexpr int patience = 1000;
-    std::int64_t size = 5 * x_.p;
     for (int tries = 0; tries < patience; ++tries) {
       const T before = size, bound = (std::max(T(0), (h - before) / (h + before)) + correction) * chi;
       std::atomic<std::int64_t> within = 0;
@@ -84,7 +86,7 @@ class Search {
   const std::int64_t threads_;
   T* const members_;
   const Buffer<T> center_, scatter_, distances_;
-  const Buffer<std::int64_t> chosen_;
+  const Buffer<Key<T>> keys_;
 
   T weight(std::int64_t i) const { return weights_ ? weights_[i] : 1; }
 
@@ -93,19 +95,22 @@ class Search {
   std::int32_t measureFromMean(const T* weights, F then) const {
     T *const scatter = scatter_.data(), sums[2];
     std::int32_t status =
-        estimateMean(x_, weights, BasicMethod::onePass, services_, center_.data(), scatter, sums);
+        estimateMean(x_, weights, BasicMethod::rawMoments, services_, center_.data(), scatter, sums);
     const T factor = 1 / (sums[0] - sums[1] / sums[0]);
     for (std::int64_t k = 0; !status && k < x_.p * x_.p; ++k) scatter[k] *= factor;
-    if (!status) status = testRank(x_.p, scatter);
-    if (!status) status = invert(x_.p, scatter);
+    if (!status) status = invertInUnits(x_.p, scatter);
     return status ? status
                   : measureAll(x_, {center_.data(), scatter}, threads_, services_, distances_.data(), then);
   }
 
+  // In units of each variable's spread, so that none decides by its unit alone
   std::int32_t measureFromMedian() const {
-    T* const center = center_.data();
-    const std::int32_t status =
-        weights_ ? weightedQuantiles(x_, weights_, T(0.5), center) : medians(x_, services_, center);
+    T *const center = center_.data(), *const spread = scatter_.data();
+    std::int32_t status =
+        weights_ ? weightedQuantiles(x_, weights_, T(0.5), center) : medians(x_, services_, center, x_);
+    if (!status)
+      status = medians(x_, services_, spread,
+                       [&](std::int64_t j, std::int64_t i) { return std::fabs(x_(j, i) - center[j]); });
     if (status) return status;
     runShares(services_, threads_, x_.n, [&](std::int64_t first, std::int64_t end, std::int64_t) {
       constexpr std::int64_t block = 256;
@@ -113,35 +118,46 @@ class Search {
         const std::int64_t next = std::min(first + block, end);
         T* const distances = distances_.data();
         std::fill(distances + first, distances + next, T(0));
-        for (std::int64_t j = 0; j < x_.p; ++j)
+        for (std::int64_t j = 0; j < x_.p; ++j) {
+          const T unit = spread[j] > 0 ? 1 / spread[j] : 1;
           for (std::int64_t i = first; i < next; ++i) {
-            const T d = x_(j, i) - center[j];
+            const T d = (x_(j, i) - center[j]) * unit;
             distances[i] += d * d;
           }
+        }
         for (std::int64_t i = first; i < next; ++i) distances[i] = std::sqrt(distances[i]);
       }
     });
     return SSStatusOk;
   }
 
-  // The subset of the 5 p smallest distances. A closer observation takes the place of the farthest one so
-  // far, of several equally far ones that of the first.
-  void chooseClosest() const {
-    const std::int64_t count = 5 * x_.p;
-    const auto farthest = [&] {
-      std::int64_t place = 0;
-      for (std::int64_t k = 1; k < count; ++k)
-        if (distances_[chosen_[k]] > distances_[chosen_[place]]) place = k;
-      return place;
-    };
-    for (std::int64_t i = 0; i < count; ++i) chosen_[i] = i;
-    std::int64_t place = farthest();
-    for (std::int64_t i = count; i < x_.n; ++i)
-      if (distances_[i] < distances_[chosen_[place]]) {
-        chosen_[place] = i;
-        place = farthest();
-      }
-    for (std::int64_t k = 0; k < count; ++k) members_[chosen_[k]] = weight(chosen_[k]);
+  // The subset of the `count` smallest distances; of equal ones the first
+  void chooseClosest(std::int64_t count) const {
+    Key<T>* const keys = keys_.data();
+    for (std::int64_t i = 0; i < x_.n; ++i) keys[i] = keyOf(distances_[i]);
+    select(keys, 0, x_.n, count - 1);
+    const Key<T> last = keys[count - 1];
+    std::int64_t ties = count - std::count_if(keys, keys + count, [=](Key<T> key) { return key < last; });
+    for (std::int64_t i = 0; i < x_.n; ++i) {
+      const Key<T> key = keyOf(distances_[i]);
+      members_[i] = key < last || (key == last && ties-- > 0) ? weight(i) : 0;
+    }
+  }
+
+  // Whether every variable that varies does so among the members
+  bool membersVary() const {
+    std::int64_t any = 0;
+    while (any < x_.n - 1 && members_[any] == 0) ++any;
+    for (std::int64_t j = 0; j < x_.p; ++j) {
+      bool varies = false, membersVary = false;
+      for (std::int64_t i = 0; i < x_.n && !membersVary; ++i)
+        if (x_(j, i) != x_(j, any)) {
+          varies = true;
+          membersVary = members_[i] != 0;
+        }
+      if (varies && !membersVary) return false;
+    }
+    return true;
   }
 
   // Settles which of some observations belong to the subset, and counts them.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 
 #include "common/memory.hpp"
 #include "stats/common/linear_algebra.hpp"
@@ -83,10 +84,33 @@ std::int32_t invert(std::int64_t p, T* c) {
   return info == 0 ? SSStatusOk : SSStatusNotInvertible;
 }
 
+template <class T>
+std::int32_t invertInUnits(std::int64_t p, T* c) {
+  const Buffer<T> units(p);  // powers of two, which change no digit; 0 without a variance
+  if (!units) return SSStatusNoMemory;
+  for (std::int64_t j = 0; j < p; ++j) {
+    const T variance = c[j + j * p];
+    units[j] = variance == 0 ? 0 : std::isnormal(variance) ? std::ldexp(T(1), -std::ilogb(variance) / 2) : 1;
+  }
+  const auto scale = [&] {
+    for (std::int64_t k = 0; k < p; ++k)
+      for (std::int64_t j = 0; j < p; ++j) c[j + k * p] = c[j + k * p] * units[j] * units[k];
+  };
+  scale();
+  for (std::int64_t j = 0; j < p; ++j)
+    if (units[j] == 0) c[j + j * p] = 1;
+  std::int32_t status = testRank(p, c);
+  if (!status) status = invert(p, c);
+  scale();  // an inverse returns by the same factors
+  return status;
+}
+
 template std::int32_t testRank(std::int64_t, double*);
 template std::int32_t testRank(std::int64_t, float*);
 template std::int32_t invert(std::int64_t, double*);
 template std::int32_t invert(std::int64_t, float*);
+template std::int32_t invertInUnits(std::int64_t, double*);
+template std::int32_t invertInUnits(std::int64_t, float*);
 
 }  // namespace stats
 

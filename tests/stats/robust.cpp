@@ -61,6 +61,45 @@ TYPED_TEST(Robust, OutliersGetNoWeight) {
       }
 }
 
+// An outlier is one in any variable, also in one whose unit makes it look small.
+TYPED_TEST(Robust, UnitsDontMatter) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  std::normal_distribution<T> normal;
+  const T units[] = {T(1e-9), 1, T(1e6)};
+  StatsTask<T> data(3, 1000, SSStorageColumns, [&](std::int64_t j, std::int64_t i) {
+    return units[j] * (normal(random) + (j == 0 && i < 200 ? 20 : 0));
+  });
+  auto& weights = data.array(SSParamOutlierWeights, data.n);
+  data.array(SSParamOutlierParams, 3) = {2, T(1e-6), T(0.005)};
+  data.integer(SSParamOutlierParamCount) = 3;
+  auto& covariance = data.array(SSParamRobustCovariance, 9);
+  data[SSParamRobustMean];
+  data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+  ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+  ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+  for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i >= 200) << i;
+  for (const int j : {1, 2})
+    EXPECT_NEAR(covariance[4 * j] / units[j] / units[j] / (covariance[0] / units[0] / units[0]), 1, 0.2);
+}
+
+// Answers on a scale from 1 to 5, the same for all in the last question, and some that are none
+TYPED_TEST(Robust, FewDifferentValues) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  StatsTask<T> data(3, 1000, SSStorageRows, [&](auto j, auto i) {
+    return j == 2 ? 3 : i % 50 == 7 && j == 0 ? 99 : 1 + random() % 5;
+  });
+  auto& weights = data.array(SSParamOutlierWeights, data.n);
+  auto& covariance = data.array(SSParamRobustCovariance, 9);
+  data[SSParamRobustMean];
+  data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+  ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+  ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+  for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i % 50 != 7) << i;
+  EXPECT_EQ(covariance[8], 0);
+}
+
 TYPED_TEST(Robust, CovarianceIsThatOfTheCleanPart) {
   using T = TypeParam;
   for (const std::int64_t p : {1, 2, 6})
