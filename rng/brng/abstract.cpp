@@ -6,6 +6,7 @@
 
 #include "rng/brng/generator.hpp"
 
+namespace rng {
 namespace {
 
 template <class T>
@@ -119,6 +120,9 @@ std::int32_t create(StreamHeader** stream, std::int32_t id, const CreationRecord
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboiNewAbstractStream(StreamHeader** stream, std::int32_t n, std::uint32_t* buffer,
                                      iAbstractCallback refill) {

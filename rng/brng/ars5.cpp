@@ -5,6 +5,7 @@
 
 #define WITH_AES __attribute__((target("aes")))
 
+namespace rng {
 namespace {
 
 struct Ars5 {
@@ -40,6 +41,9 @@ struct Ars5 {
 };
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngARS5InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                      const std::uint32_t* params) {
@@ -59,4 +63,4 @@ std::int32_t __eboiBRngARS5(StreamHeader* stream, std::int32_t n, void* r) {
   if (!__eboCPUisAES()) return RngStatusNoAes;
   return fill(state<CounterGenerator<Ars5>>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundARS5(const StreamHeader* stream) { return state<CounterGenerator<Ars5>>(stream).isSound(); }
+bool rng::isSoundARS5(const StreamHeader* stream) { return state<CounterGenerator<Ars5>>(stream).isSound(); }

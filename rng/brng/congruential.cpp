@@ -7,6 +7,7 @@
 // A run keeps a block of neighbouring elements and moves it on as a whole, by a power of a.
 #include "rng/brng/generator.hpp"
 
+namespace rng {
 namespace {
 
 struct Modulo2P31M1 {
@@ -84,6 +85,9 @@ constexpr double unitMcg31m1 = 0x1.00000002p-31;  // the double nearest to 1/(2^
 constexpr double unitMcg59 = 0x1p-59;
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngMCG31M1InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                         const std::uint32_t* params) {
@@ -98,7 +102,7 @@ std::int32_t __ebosBRngMCG31M1(StreamHeader* stream, std::int32_t n, float* r, f
 std::int32_t __eboiBRngMCG31M1(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mcg31m1>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundMCG31M1(const StreamHeader* stream) {
+bool rng::isSoundMCG31M1(const StreamHeader* stream) {
   const Mcg31m1& s = state<Mcg31m1>(stream);
   return s.x >= 1 && s.x < Modulo2P31M1::modulus && s.a < Modulo2P31M1::modulus;
 }
@@ -116,7 +120,7 @@ std::int32_t __ebosBRngMCG59(StreamHeader* stream, std::int32_t n, float* r, flo
 std::int32_t __eboiBRngMCG59(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mcg59>(stream), n, static_cast<std::uint64_t*>(r), AsTheyAre());
 }
-bool isSoundMCG59(const StreamHeader* stream) {
+bool rng::isSoundMCG59(const StreamHeader* stream) {
   const Mcg59& s = state<Mcg59>(stream);
   return s.x >= 1 && s.x <= Modulo2P59::mask && s.a <= Modulo2P59::mask;
 }

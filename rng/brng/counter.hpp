@@ -13,6 +13,8 @@
 #pragma once
 #include "rng/brng/generator.hpp"
 
+namespace rng {
+
 using Counter = unsigned __int128;
 struct Block {
   std::uint32_t words[4];
@@ -100,3 +102,5 @@ struct CounterGenerator {
     remaining = 4 - words;
   }
 };
+
+}  // namespace rng

@@ -16,6 +16,8 @@
 #include "common/widest.hpp"
 #include "rng/stream/checks.hpp"
 
+namespace rng {
+
 using Words = std::span<const std::uint32_t>;
 
 template <class G>
@@ -88,3 +90,5 @@ WIDEST std::int32_t fill(G& generator, std::int32_t n, T* r, Form form) {
   if (n > 0) generator.run(n, output);
   return 0;
 }
+
+}  // namespace rng

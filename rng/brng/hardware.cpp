@@ -7,6 +7,7 @@
 #include "common/core_library.hpp"
 #include "rng/brng/generator.hpp"
 
+namespace rng {
 namespace {
 
 struct Hardware {
@@ -58,6 +59,9 @@ bool hasFeature(unsigned bit) {
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int64_t __eboCPUisRDRAND() { return hasFeature(bit_RDRND); }
 std::int64_t __eboCPUisAES() { return hasFeature(bit_AES); }

@@ -6,6 +6,7 @@
 #include "rng/brng/generator.hpp"
 #include "rng/brng/remainders.hpp"
 
+namespace rng {
 namespace {
 
 struct Polynomial {
@@ -36,6 +37,9 @@ std::int32_t jump(StreamHeader* stream, JumpFinish finish, JumpPrepare prepare, 
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboPolyRem(std::uint64_t count, std::int64_t degree, std::int32_t termCount,
                           const std::uint32_t* terms, std::int32_t polyWords, std::uint64_t* remainder) {

@@ -12,6 +12,7 @@
 
 #include "rng/brng/generator.hpp"
 
+namespace rng {
 namespace {
 
 constexpr std::uint32_t m1 = 4294967087, m2 = 4294944443;
@@ -229,6 +230,9 @@ struct Mrg32k3a {
 };
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 void __eboiVect3PowMod(std::uint32_t* v, const std::uint32_t* coef, std::uint32_t m, std::uint64_t k) {
   __eboiVect3PowArrayMod(v, coef, m, 1, &k);
@@ -267,4 +271,4 @@ std::int32_t __ebosBRngMRG32K3A(StreamHeader* stream, std::int32_t n, float* r, 
 std::int32_t __eboiBRngMRG32K3A(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mrg32k3a>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundMRG32K3A(const StreamHeader* stream) { return state<Mrg32k3a>(stream).isSound(); }
+bool rng::isSoundMRG32K3A(const StreamHeader* stream) { return state<Mrg32k3a>(stream).isSound(); }

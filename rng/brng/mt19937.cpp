@@ -4,6 +4,7 @@
 #include "rng/brng/window.hpp"
 #include "tables/twisters.hpp"
 
+namespace rng {
 namespace {
 
 struct Mt19937 : Window<624> {
@@ -61,6 +62,9 @@ std::int32_t Mt19937::skipAhead(std::uint64_t count) {
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngMT19937InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                         const std::uint32_t* params) {
@@ -75,4 +79,4 @@ std::int32_t __ebosBRngMT19937(StreamHeader* stream, std::int32_t n, float* r, f
 std::int32_t __eboiBRngMT19937(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mt19937>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundMT19937(const StreamHeader* stream) { return state<Mt19937>(stream).isSound(); }
+bool rng::isSoundMT19937(const StreamHeader* stream) { return state<Mt19937>(stream).isSound(); }

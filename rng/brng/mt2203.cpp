@@ -4,6 +4,7 @@
 //   x[k+69] = x[k+34] ^ y >> 1 ^ (y odd ? matrix : 0),  y = the top 27 bits of x[k], the low 5 of x[k+1]
 #include "rng/brng/window.hpp"
 
+namespace rng {
 namespace {
 
 struct Member {
@@ -49,6 +50,9 @@ struct FromCentred : FromSigned<Real> {
 };
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngMT2203InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                        const std::uint32_t* params) {
@@ -65,4 +69,4 @@ std::int32_t __ebosBRngMT2203(StreamHeader* stream, std::int32_t n, float* r, fl
 std::int32_t __eboiBRngMT2203(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mt2203>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundMT2203(const StreamHeader* stream) { return state<Mt2203>(stream).isSound(); }
+bool rng::isSoundMT2203(const StreamHeader* stream) { return state<Mt2203>(stream).isSound(); }

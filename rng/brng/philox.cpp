@@ -13,6 +13,7 @@
 #define AVX2 __attribute__((target("avx2")))
 #define AVX512 __attribute__((target("avx512f")))
 
+namespace rng {
 namespace {
 
 constexpr std::uint32_t multiplier0 = 0xD2511F53, multiplier1 = 0xCD9E8D57;
@@ -146,6 +147,9 @@ struct Philox {
 };
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngPHILOX4X32X10InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                               const std::uint32_t* params) {
@@ -160,4 +164,6 @@ std::int32_t __ebosBRngPHILOX4X32X10(StreamHeader* stream, std::int32_t n, float
 std::int32_t __eboiBRngPHILOX4X32X10(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<CounterGenerator<Philox>>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundPhilox(const StreamHeader* stream) { return state<CounterGenerator<Philox>>(stream).isSound(); }
+bool rng::isSoundPhilox(const StreamHeader* stream) {
+  return state<CounterGenerator<Philox>>(stream).isSound();
+}

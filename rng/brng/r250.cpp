@@ -1,6 +1,7 @@
 // R250, a shift register over words: x[j] = x[j-250] ^ x[j-147].
 #include "rng/brng/generator.hpp"
 
+namespace rng {
 namespace {
 
 struct R250 {
@@ -52,6 +53,9 @@ struct R250 {
 };
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngR250InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                      const std::uint32_t* params) {
@@ -66,4 +70,4 @@ std::int32_t __ebosBRngR250(StreamHeader* stream, std::int32_t n, float* r, floa
 std::int32_t __eboiBRngR250(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<R250>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundR250(const StreamHeader* stream) { return state<R250>(stream).isSound(); }
+bool rng::isSoundR250(const StreamHeader* stream) { return state<R250>(stream).isSound(); }

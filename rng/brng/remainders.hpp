@@ -7,6 +7,8 @@
 #include "common/memory.hpp"
 #include "rng/brng/generator.hpp"
 
+namespace rng {
+
 class Remainders {
  public:
   // P has the given exponents, the last of which is its degree.
@@ -98,3 +100,5 @@ class Remainders {
   std::span<const std::uint32_t> terms_;
   Buffer<std::uint64_t> rows_, value_;
 };
+
+}  // namespace rng

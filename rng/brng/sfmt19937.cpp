@@ -4,6 +4,7 @@
 #include "rng/brng/window.hpp"
 #include "tables/twisters.hpp"
 
+namespace rng {
 namespace {
 
 struct Sfmt19937 : Window<624> {
@@ -119,6 +120,9 @@ std::int32_t Sfmt19937::skipAhead(std::uint64_t steps) {
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngSFMT19937InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                           const std::uint32_t* params) {
@@ -137,7 +141,7 @@ std::int32_t __ebosBRngSFMT19937(StreamHeader* stream, std::int32_t n, float* r,
 std::int32_t __eboiBRngSFMT19937(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Sfmt19937>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundSFMT19937(const StreamHeader* stream) {
+bool rng::isSoundSFMT19937(const StreamHeader* stream) {
   const Sfmt19937& s = state<Sfmt19937>(stream);
   return s.isSound() && s.index % 4 == 0 && s.position >= 0 && s.position <= s.count && s.count <= 3;
 }

@@ -6,8 +6,12 @@
 #pragma once
 #include <immintrin.h>
 
+namespace rng {
+
 inline __m128i sfmtNext(__m128i w0, __m128i w122, __m128i w154, __m128i w155) {
   const __m128i mask = _mm_set_epi32(0xbffffff6, 0xbffaffff, 0xddfecb7f, 0xdfffffef);
   return w0 ^ _mm_slli_si128(w0, 1) ^ (_mm_srli_epi32(w122, 11) & mask) ^ _mm_srli_si128(w154, 1) ^
          _mm_slli_epi32(w155, 18);
 }
+
+}  // namespace rng

@@ -7,6 +7,7 @@
 
 #include "rng/brng/generator.hpp"
 
+namespace rng {
 namespace {
 
 struct Member {
@@ -45,7 +46,7 @@ struct WichmannHill {
   Elements& state;
 
   explicit WichmannHill(StreamHeader* stream)
-      : number(Generator(stream->id).member), state(::state<Elements>(stream)) {}
+      : number(Generator(stream->id).member), state(rng::state<Elements>(stream)) {}
 
   void seed(Words seeds) {
     for (std::size_t j = 0; j < 4; ++j) {
@@ -122,6 +123,9 @@ struct Integers : WichmannHill {
 };
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboBRngWHInitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                    const std::uint32_t* params) {
@@ -142,7 +146,7 @@ std::int32_t __eboiBRngWH(StreamHeader* stream, std::int32_t n, void* r) {
   Integers integers(stream);
   return fill(integers, n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool isSoundWH(const StreamHeader* stream) {
+bool rng::isSoundWH(const StreamHeader* stream) {
   const Member& member = members[Generator(stream->id).member];
   const Elements& s = state<Elements>(stream);
   for (int j = 0; j < 4; ++j)

@@ -8,6 +8,8 @@
 
 #include "rng/brng/generator.hpp"
 
+namespace rng {
+
 template <int N>
 struct Window {
   static constexpr int length = N;
@@ -88,3 +90,5 @@ inline void unrollRing(StreamHeader* stream, const StreamHeader* ring) {
   std::rotate_copy(from.words, from.words + from.index % 624, from.words + 624, to.words);
   to.index = 624;
 }
+
+}  // namespace rng

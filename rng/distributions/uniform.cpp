@@ -1,6 +1,7 @@
 // Numbers of [a, b) straight from the stream's generator. The other distributions draw theirs here too.
 #include "rng/stream/stream.hpp"
 
+namespace rng {
 namespace {
 
 template <class T>
@@ -17,6 +18,9 @@ std::int32_t uniform(std::int32_t method, StreamHeader* stream, std::int32_t n, 
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t _ebodRngUniform(std::int32_t method, StreamHeader* stream, std::int32_t n, double* r, double a,
                              double b) {

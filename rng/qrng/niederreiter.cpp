@@ -6,7 +6,9 @@
 
 #include "common/memory.hpp"
 #include "rng/qrng/sequence.hpp"
+#include "rng/stream/buffers.hpp"
 
+namespace rng {
 namespace {
 
 constexpr std::int32_t mostInside = 318;
@@ -61,6 +63,10 @@ bool isOwnData(Words seeds) {
          std::none_of(&seeds[3], &seeds[3] + dimension, [](std::uint32_t p) { return p < 2; });
 }
 
+const BufferCheck check(chunkNiederreiter, [](const StreamHeader* stream, std::uint32_t size) {
+  return size == 132 * std::int64_t{state<QrngState>(stream).dimension};
+});
+
 std::int32_t seed(StreamHeader* stream, Words seeds) {
   __eboDeleteChunksById(stream, chunkNiederreiter);
   const bool own = isOwnData(seeds);
@@ -91,12 +97,16 @@ Sequence niederreiterSequence(StreamHeader* stream) {
   return {inside.state, buffer + 32 * std::int64_t{inside.state.dimension}, buffer, 32, nullptr, 0};
 }
 
+}  // namespace rng
+
+using namespace rng;
+
 std::int32_t __eboBRngNiederrInitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                         const std::uint32_t* params) {
   if (method == InitStreamSeed) return seed(stream, Words(params, std::max(n, 0)));
   return moveSequence(niederreiterSequence(stream), method, n, params);
 }
-bool isSoundNiederr(const StreamHeader* stream) {
+bool rng::isSoundNiederr(const StreamHeader* stream) {
   return isSound(state<QrngState>(stream),
                  __eboSearchChunk(stream, chunkNiederreiter) ? INT32_MAX : mostInside);
 }

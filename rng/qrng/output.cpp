@@ -9,6 +9,7 @@
 #include "rng/brng/generator.hpp"
 #include "rng/qrng/sequence.hpp"
 
+namespace rng {
 namespace {
 
 constexpr std::int32_t blockWidth = 32;
@@ -188,6 +189,9 @@ std::int32_t integers(const Sequence& s, std::int32_t n, void* r) {
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __ebodBRngSobol(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
   return doubles(sobolSequence(stream), n, r, a, b);

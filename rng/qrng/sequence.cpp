@@ -3,6 +3,7 @@
 #include <bit>
 #include <cstring>
 
+namespace rng {
 namespace {
 
 constexpr std::uint32_t lastIndex = 0xFFFFFFFF;
@@ -86,3 +87,5 @@ std::int32_t moveSequence(const Sequence& sequence, std::int32_t method, std::in
       return RngStatusBadMethod;
   }
 }
+
+}  // namespace rng

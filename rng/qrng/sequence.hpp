@@ -6,6 +6,8 @@
 #pragma once
 #include "rng/brng/generator.hpp"
 
+namespace rng {
+
 struct QrngState {
   std::uint32_t index;  // of the current point
   std::int32_t dimension;
@@ -49,8 +51,9 @@ Sequence niederreiterSequence(StreamHeader* stream);
 std::int32_t builtInDimension(Words seeds, std::int32_t most);
 // Whether the state fits data for up to `most` dimensions.
 bool isSound(const QrngState& state, std::int32_t most);
-std::int64_t sobolNumbersBytes(std::int64_t dimension);
 
 // The methods of an InitStream routine, but for the seeding.
 std::int32_t moveSequence(const Sequence& sequence, std::int32_t method, std::int32_t n,
                           const std::uint32_t* params);
+
+}  // namespace rng

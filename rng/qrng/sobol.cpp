@@ -5,7 +5,9 @@
 
 #include "common/memory.hpp"
 #include "rng/qrng/sequence.hpp"
+#include "rng/stream/buffers.hpp"
 
+namespace rng {
 namespace {
 
 constexpr std::int32_t mostInside = 40;
@@ -114,6 +116,18 @@ bool readOwnData(Words seeds, Data& data) {
   return true;
 }
 
+// The buffer with the direction numbers holds the rows behind them, each a multiple of 16 words long.
+std::int64_t numbersBytes(std::int64_t dimension) {
+  return 4 * (64 * dimension + 32 * (64 - 4 * dimension % 64));
+}
+
+const BufferCheck numbersCheck(chunkSobolNumbers, [](const StreamHeader* stream, std::uint32_t size) {
+  return size == numbersBytes(state<QrngState>(stream).dimension);
+});
+const BufferCheck pointCheck(chunkSobolPoint, [](const StreamHeader* stream, std::uint32_t size) {
+  return size == 4 * std::int64_t{state<QrngState>(stream).dimension};
+});
+
 std::int32_t seed(StreamHeader* stream, Words seeds) {
   __eboDeleteChunksById(stream, chunkSobolNumbers);
   __eboDeleteChunksById(stream, chunkSobolPoint);
@@ -124,7 +138,7 @@ std::int32_t seed(StreamHeader* stream, Words seeds) {
   }
   state<QrngState>(stream).dimension = 1;  // until there is memory for more
   if (data.directionNumbers || (data.polynomials && data.initial)) {
-    std::int32_t status = addBuffer(stream, chunkSobolNumbers, sobolNumbersBytes(data.dimension), true);
+    std::int32_t status = addBuffer(stream, chunkSobolNumbers, numbersBytes(data.dimension), true);
     if (status == 0) status = addBuffer(stream, chunkSobolPoint, 4 * std::int64_t{data.dimension}, false);
     if (status != 0) return status;
   }
@@ -144,11 +158,6 @@ std::int32_t seed(StreamHeader* stream, Words seeds) {
 
 }  // namespace
 
-std::int64_t sobolNumbersBytes(std::int64_t dimension) {
-  return 4 * (64 * dimension + 32 * (64 - 4 * dimension % 64));
-}
-
-// The buffer with the direction numbers holds the rows behind them, each a multiple of 16 words long.
 Sequence sobolSequence(StreamHeader* stream) {
   auto& inside = state<SobolInside>(stream);
   auto* const numbers = static_cast<std::uint32_t*>(__eboSearchChunk(stream, chunkSobolNumbers));
@@ -163,12 +172,16 @@ Sequence sobolSequence(StreamHeader* stream) {
           dimension - dimension % 16 + 16};
 }
 
+}  // namespace rng
+
+using namespace rng;
+
 std::int32_t __eboBRngSobolInitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                       const std::uint32_t* params) {
   if (method == InitStreamSeed) return seed(stream, Words(params, std::max(n, 0)));
   return moveSequence(sobolSequence(stream), method, n, params);
 }
-bool isSoundSobol(const StreamHeader* stream) {
+bool rng::isSoundSobol(const StreamHeader* stream) {
   const bool inBuffers =
       __eboSearchChunk(stream, chunkSobolNumbers) && __eboSearchChunk(stream, chunkSobolPoint);
   return isSound(state<QrngState>(stream), inBuffers ? INT32_MAX : mostInside);

@@ -1,6 +1,10 @@
 #include "rng/stream/checks.hpp"
 
-#include "rng/qrng/sequence.hpp"
+#include <iterator>
+
+#include "rng/stream/buffers.hpp"
+
+namespace rng {
 
 bool stateIsSound(const StreamHeader* stream) {
   // The routine that makes a state tells what it must look like.
@@ -26,34 +30,21 @@ bool stateIsSound(const StreamHeader* stream) {
   return true;
 }
 
-bool chunkFits(const StreamHeader* stream, std::uint32_t key, std::uint32_t size) {
-  const auto initStream = Generator(stream->id).row().initStream;
-  const std::int64_t dimension =
-      initStream == __eboBRngSobolInitStream || initStream == __eboBRngNiederrInitStream
-          ? state<QrngState>(stream).dimension
-          : 0;
-  switch (key) {
-    case chunkFloatGaussian:
-    case chunkFloatGamma:
-      return size == 8;
-    case chunkDoubleGaussian:
-    case chunkDoubleGamma:
-      return size == 16;
-    case chunkPoisson:
-      return size == 696;
-    case chunkNegativeBinomial:
-      return size == 1328;
-    case chunkBinomial:
-      return size == 544;
-    case chunkHypergeometric:
-      return size == 600 || (size >= 48 && size % 8 == 0);
-    case chunkSobolNumbers:
-      return size == sobolNumbersBytes(dimension);
-    case chunkSobolPoint:
-      return size == 4 * dimension;
-    case chunkNiederreiter:
-      return size == 132 * dimension;
-    default:
-      return true;
-  }
+static struct {
+  BufferCheck::Fits* fits;
+  BufferCheck::IsSound* isSound;
+} bufferChecks[chunkSobolPoint + 1];  // by key
+
+BufferCheck::BufferCheck(StreamChunkKey key, Fits* fits, IsSound* isSound) {
+  bufferChecks[key] = {fits, isSound};
 }
+
+bool bufferFits(const StreamHeader* stream, std::uint32_t key, std::uint32_t size) {
+  return key >= std::size(bufferChecks) || !bufferChecks[key].fits || bufferChecks[key].fits(stream, size);
+}
+bool bufferIsSound(std::uint32_t key, const void* data, std::uint32_t size) {
+  return key >= std::size(bufferChecks) || !bufferChecks[key].isSound ||
+         bufferChecks[key].isSound(data, size);
+}
+
+}  // namespace rng

@@ -8,11 +8,19 @@
 #include <cstring>
 
 #include "common/memory.hpp"
-#include "rng/stream/stream.hpp"
+#include "rng/stream/buffers.hpp"
 
+namespace rng {
 namespace {
 
-GlobRODataTableEntry entries[128];
+struct SharedData : GlobRODataTableEntry {
+  std::uint32_t key = 0, size = 0;  // of the buffer that brought the data
+
+  bool isThatOf(const StreamChunk& chunk) const {
+    return key == chunk.key && size == chunk.size && std::memcmp(data, chunk.data, size) == 0;
+  }
+};
+SharedData entries[128];
 std::int32_t entryCount = 0;
 std::int32_t lockWord = 0;
 
@@ -28,15 +36,15 @@ bool isNone(const std::uint64_t* identity) { return identity[0] == 0 && identity
 
 // --- With the lock held ---
 
-GlobRODataTableEntry* find(const std::uint64_t* identity) {
+SharedData* find(const std::uint64_t* identity) {
   for (std::int32_t i = 0; i < entryCount; ++i)
     if (entries[i].identity[0] == identity[0] && entries[i].identity[1] == identity[1]) return &entries[i];
   return nullptr;
 }
 
-GlobRODataTableEntry* append(const std::uint64_t* identity, void* data) {
+SharedData* append(const std::uint64_t* identity, void* data, std::uint32_t key = 0, std::uint32_t size = 0) {
   if (entryCount == std::ssize(entries)) return nullptr;
-  entries[entryCount] = {{identity[0], identity[1]}, 1, data};
+  entries[entryCount] = {{{identity[0], identity[1]}, 1, data}, key, size};
   return &entries[entryCount++];
 }
 
@@ -44,7 +52,7 @@ GlobRODataTableEntry* append(const std::uint64_t* identity, void* data) {
 bool dropReference(const std::uint64_t* identity) {
   bool found = false;
   for (std::int32_t i = 0; i < entryCount; ++i) {
-    GlobRODataTableEntry& entry = entries[i];
+    SharedData& entry = entries[i];
     if (entry.identity[0] != identity[0] || entry.identity[1] != identity[1]) continue;
     found = true;
     if (--entry.references != 0) continue;
@@ -54,13 +62,15 @@ bool dropReference(const std::uint64_t* identity) {
   return found;
 }
 
-// Names the chunk's data in the table, or takes the data that stands there under its identity.
-void share(StreamChunk& chunk) {
-  if (GlobRODataTableEntry* const entry = find(chunk.identity)) {
+// Names the chunk's data in the table, or takes the data that stands there under its identity. An image may
+// claim any identity: its data stays its own unless it is the same.
+void share(StreamChunk& chunk, bool isLoaded) {
+  SharedData* const entry = find(chunk.identity);
+  if (entry && (!isLoaded || entry->isThatOf(chunk))) {
     ++entry->references;
     chunk.data = entry->data;
-  } else if (entryCount < std::ssize(entries) - 1) {
-    append(chunk.identity, chunk.data);
+  } else if (!entry && entryCount < std::ssize(entries) - 1) {
+    append(chunk.identity, chunk.data, chunk.key, chunk.size);
   } else {
     chunk.identity[0] = chunk.identity[1] = 0;
   }
@@ -84,26 +94,26 @@ void release(StreamChunk* chunk) {
   core::zyn_serv_deallocate(chunk);
 }
 
-}  // namespace
-
-std::int32_t __eboAddChunk(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity, void* data,
-                           std::uint32_t size) {
+std::int32_t add(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity, void* data,
+                 std::uint32_t size, bool isLoaded) {
   StreamChunk* const chunk = Buffer<StreamChunk>(1).release();
   if (!chunk) return RngStatusNoMemory;
   *chunk = {key, size, data, stream->chunks, {}};
   if (identity && !isNone(identity)) {
     std::memcpy(chunk->identity, identity, sizeof chunk->identity);
     const Lock lock;
-    share(*chunk);
+    share(*chunk, isLoaded);
   }
   stream->chunks = chunk;
   return 0;
 }
 
+}  // namespace
+
 std::int32_t addChunk(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity,
-                      Buffer<char> data, std::uint32_t size) {
+                      Buffer<char> data, std::uint32_t size, bool isLoaded) {
   if (!data) return RngStatusNoMemory;
-  const std::int32_t status = __eboAddChunk(stream, key, identity, data.data(), size);
+  const std::int32_t status = add(stream, key, identity, data.data(), size, isLoaded);
   // The table may have had data under the identity already; then that is used, and this is not.
   if (status == 0 && stream->chunks->data == data.data()) data.release();
   return status;
@@ -116,6 +126,15 @@ std::int32_t addBuffer(StreamHeader* stream, StreamChunkKey key, std::int64_t by
   std::uint64_t identity[2] = {};
   if (isShared) __eboGenerateNewGlobalRODataTableEntryId(identity, data.data());
   return addChunk(stream, key, identity, std::move(data), static_cast<std::uint32_t>(bytes));
+}
+
+}  // namespace rng
+
+using namespace rng;
+
+std::int32_t __eboAddChunk(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity, void* data,
+                           std::uint32_t size) {
+  return add(stream, key, identity, data, size, false);
 }
 
 void* __eboSearchChunk(const StreamHeader* stream, std::uint32_t key) {

@@ -6,8 +6,10 @@
 #include <string_view>
 
 #include "common/memory.hpp"
+#include "rng/stream/buffers.hpp"
 #include "rng/stream/checks.hpp"
 
+namespace rng {
 namespace {
 
 struct ImageHeader {
@@ -105,10 +107,13 @@ std::int32_t readChunk(StreamHeader* stream, std::uint8_t layout, Read read, std
   if (layout > current || !read(&key, sizeof key) ||
       (layout != withoutIdentities && !read(identity, sizeof identity)) || !read(&size, sizeof size))
     return RngStatusCannotRead;
-  if (!chunkFits(stream, key, size)) return badImage;
+  if (!bufferFits(stream, key, size)) return badImage;
   Buffer<char> data(size);
-  if (data && !read(data.data(), size)) return RngStatusCannotRead;
-  return addChunk(stream, key, identity, std::move(data), size);
+  if (!data) return RngStatusNoMemory;
+  if (!read(data.data(), size)) return RngStatusCannotRead;
+  if (!bufferIsSound(key, data.data(), size)) return badImage;
+  const bool isWritten = key != chunkSobolNumbers && key <= chunkSobolPoint;
+  return addChunk(stream, key, isWritten ? nullptr : identity, std::move(data), size, true);
 }
 
 template <class Read>
@@ -155,6 +160,9 @@ std::int32_t withFile(const char* name, std::int32_t length, const char* mode, U
 }
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 std::int32_t __eboSaveStreamF(const StreamHeader* stream, const char* name, std::int32_t length) {
   return withFile(name, length, "wb", [&](std::FILE* file) {

@@ -27,6 +27,7 @@ BrngProperties __RegBrngsNew[512] = {
 
 BrngProperties __RegBrngs[281];
 
+namespace rng {
 namespace {
 
 enum OlderRow { wichmannHill = 4, sobol = 277, niederreiter = 278 };
@@ -42,6 +43,9 @@ const bool olderRegistryFilled = [] {
 }();
 
 }  // namespace
+}  // namespace rng
+
+using namespace rng;
 
 BrngProperties* __eboGetBrngBaseOffset(std::int32_t id, std::int32_t* family, std::int32_t* member) {
   if (id >= 0x100000) {

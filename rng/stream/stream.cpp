@@ -5,6 +5,8 @@
 
 #include "common/memory.hpp"
 
+using namespace rng;
+
 std::int32_t __eboAllocateStream(StreamHeader** stream, const BrngProperties* registry, std::int32_t id,
                                  std::int32_t family, std::int32_t member) {
   if (__eboIsBrngValid(registry, family, member) != 0) return RngStatusBadGenerator;

@@ -5,6 +5,8 @@
 #include "common/memory.hpp"
 #include "zyn_rng.h"
 
+namespace rng {
+
 static_assert(sizeof(StreamHeader) == 16);  // states count on it for their alignment
 
 template <class State>
@@ -34,23 +36,4 @@ struct Generator {
   }
 };
 
-// The keys of the buffers that distributions and generators keep with a stream.
-enum StreamChunkKey : std::uint32_t {
-  chunkFloatGaussian = 1,
-  chunkDoubleGaussian = 2,
-  chunkPoisson = 3,
-  chunkNegativeBinomial = 4,
-  chunkBinomial = 5,
-  chunkHypergeometric = 6,
-  chunkDoubleGamma = 7,
-  chunkFloatGamma = 8,
-  chunkSobolNumbers = 9,
-  chunkNiederreiter = 10,
-  chunkSobolPoint = 13
-};
-
-// As __eboAddChunk, for data that is freed when the stream does not take it.
-std::int32_t addChunk(StreamHeader* stream, std::uint32_t key, const std::uint64_t* identity,
-                      Buffer<char> data, std::uint32_t size);
-// Adds a buffer of zeros, whose data copies of the stream share if `isShared`.
-std::int32_t addBuffer(StreamHeader* stream, StreamChunkKey key, std::int64_t bytes, bool isShared = false);
+}  // namespace rng

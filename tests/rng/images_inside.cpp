@@ -191,7 +191,7 @@ TEST(Images, ShortenedBuffersAreRefused) {
     own.resize(3 + 32 * dimension, 0x12345678);
     const Stream stream(id, own);
     const Image image = save(stream);
-    std::size_t at = 24 + Generator(id).stateBytes();
+    std::size_t at = 24 + rng::Generator(id).stateBytes();
     for (const StreamChunk* chunk = static_cast<StreamHeader*>(stream)->chunks; chunk; chunk = chunk->next) {
       Image shorter = image;
       put(shorter, at + 20, chunk->size - 4);
@@ -271,7 +271,7 @@ TEST(Images, DamagedOnesDoNoHarm) {
       _ebodRngUniform(0, stream, 7, r.data(), 0, 1);
       __eboSkipAheadStream(stream, 1000);
       _ebosRngUniform(0, stream, 2000, reinterpret_cast<float*>(r.data()), 0, 1);
-      Generator(stream->id).row().integers(stream, 2000, r.data());
+      rng::Generator(stream->id).row().integers(stream, 2000, r.data());
       __eboLeapfrogStream(copy, 1, 0x7FFFFFFF);
       _ebodRngUniform(0, copy, 1000, r.data(), 0, 1);
       save(copy);

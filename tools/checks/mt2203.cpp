@@ -10,6 +10,8 @@
 
 #include "rng/brng/remainders.hpp"
 
+using namespace rng;
+
 namespace {
 
 constexpr int degree = 2203, length = 69;

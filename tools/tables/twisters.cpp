@@ -8,6 +8,8 @@
 #include "rng/brng/sfmt_recursion.hpp"
 #include "tools/tables/emit.hpp"
 
+using namespace rng;
+
 using Bits = std::vector<std::uint64_t>;
 
 // The exponents of the characteristic polynomial, from twice as many bits as it has degrees.
