@@ -137,6 +137,7 @@ void wholePoints(const Sequence& s, std::uint32_t count, T* r, Form form, Shared
 
 template <class T, class Form, class SharedForm>
 std::int32_t generate(const Sequence& s, std::int32_t n, T* r, Form form, SharedForm sharedForm) {
+  if (!s.isComplete()) return RngStatusNoMemory;
   QrngState& state = s.state;
   if (state.index + static_cast<std::uint64_t>(std::int64_t{n}) > 0xFFFFFFFF) return RngStatusPeriodElapsed;
   if (n <= 0) return 0;

@@ -76,6 +76,7 @@ bool isSound(const QrngState& s, std::int32_t most) {
 
 std::int32_t moveSequence(const Sequence& sequence, std::int32_t method, std::int32_t n,
                           const std::uint32_t* params) {
+  if (!sequence.isComplete()) return RngStatusNoMemory;
   switch (method) {
     case InitStreamLeapfrog:
       return sequence.select(n, params[0]);

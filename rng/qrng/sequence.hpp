@@ -25,6 +25,8 @@ struct Sequence {
   std::uint32_t* rows;  // the same turned round, rows[k * width + d]; may be missing
   std::int32_t width;
 
+  // After a copy that ran out of memory a stream lacks the buffers that its dimensions need.
+  bool isComplete() const { return numbers; }
   std::uint32_t* numbersOf(std::int64_t d) const { return numbers + d * spacing; }
 
   // To be called when all direction numbers are there.
@@ -37,7 +39,9 @@ struct Sequence {
     QrngState state;
     std::uint32_t point[width], numbers[most][33], unused[padding], rows[32][width];
 
-    Sequence view() { return {state, point, numbers[0], 33, rows[0], width}; }
+    Sequence view() {
+      return {state, point, state.dimension <= most ? numbers[0] : nullptr, 33, rows[0], width};
+    }
   };
 };
 using SobolInside = Sequence::Inside<40, 48, 8>;

@@ -1,9 +1,9 @@
 // Saved streams: a header, the generator's state and the stream's buffers, the same bytes in a file and in
 // memory. Images with the shorter header of older versions load as well.
+#include <bit>
 #include <cstdio>
 #include <cstring>
 #include <random>
-#include <string_view>
 
 #include "common/memory.hpp"
 #include "rng/stream/buffers.hpp"
@@ -36,12 +36,42 @@ constexpr std::int32_t chunkRecordBytes = 24;  // before its data
 // header's reserved bytes that only this process can make for this state; no other image is followed.
 bool holdsAddresses(std::int32_t id) { return id == BrngIntegers || id == BrngDoubles || id == BrngFloats; }
 
+// SipHash-2-4: whoever has seals of some states can't make that of another one.
+std::uint64_t keyedHash(const std::uint64_t (&key)[2], const std::uint64_t* words, std::int32_t count) {
+  std::uint64_t a = key[0] ^ 0x736f6d6570736575, b = key[1] ^ 0x646f72616e646f6d;
+  std::uint64_t c = key[0] ^ 0x6c7967656e657261, d = key[1] ^ 0x7465646279746573;
+  const auto mix = [&](int rounds) {
+    for (; rounds > 0; --rounds) {
+      a += b, b = std::rotl(b, 13) ^ a, a = std::rotl(a, 32);
+      c += d, d = std::rotl(d, 16) ^ c;
+      a += d, d = std::rotl(d, 21) ^ a;
+      c += b, b = std::rotl(b, 17) ^ c, c = std::rotl(c, 32);
+    }
+  };
+  const auto take = [&](std::uint64_t word) {
+    d ^= word;
+    mix(2);
+    a ^= word;
+  };
+  for (std::int32_t i = 0; i < count; ++i) take(words[i]);
+  take(std::uint64_t(count * 8) << 56);  // the last word holds the length
+  c ^= 0xff;
+  mix(4);
+  return a ^ b ^ c ^ d;
+}
+
 struct Seal {
   std::uint8_t bytes[8];
   explicit Seal(const StreamHeader* stream, std::int32_t stateBytes) {
-    static const std::size_t secret = std::random_device()() + (std::size_t{std::random_device()()} << 32);
-    const std::string_view state(reinterpret_cast<const char*>(stream + 1), stateBytes);
-    const std::size_t seal = std::hash<std::string_view>()(state) ^ secret;
+    static const struct Secret {
+      std::uint64_t key[2];
+      Secret() {
+        std::random_device random;
+        for (std::uint64_t& word : key) word = random() | std::uint64_t{random()} << 32;
+      }
+    } secret;
+    const std::uint64_t seal =
+        keyedHash(secret.key, reinterpret_cast<const std::uint64_t*>(stream + 1), stateBytes / 8);
     std::memcpy(bytes, &seal, sizeof bytes);
   }
   void writeTo(ImageHeader& header) const {

@@ -1,8 +1,10 @@
 // Saved streams: their layout, older layouts, and images that are damaged, foreign or cut short.
+#include <array>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
 #include <random>
+#include <string_view>
 
 #include "common/core_library.hpp"
 #include "rng/stream/stream.hpp"
@@ -129,6 +131,47 @@ TEST(Images, SharedDataIsUsedAgain) {
   EXPECT_EQ(owner.words(1000), stream.words(1000));
 }
 
+// Where a buffer's identity stands in an image.
+std::size_t identityPlace(const StreamHeader* stream, std::uint32_t key) {
+  std::size_t at = 24 + rng::Generator(stream->id).stateBytes();
+  const StreamChunk* chunk = stream->chunks;
+  for (; chunk->key != key; chunk = chunk->next) at += 24 + chunk->size;
+  return at + 4;
+}
+
+// An image may claim another stream's identity for any buffer of its own. It must neither take that data in
+// the place of its own nor write to it.
+TEST(Images, ForgedIdentitiesReachNoOtherStream) {
+  const auto own = [](int id, std::uint32_t dimension) {
+    Words seeds = {dimension, 1, 4};
+    for (std::uint32_t i = 0; i < 32 * dimension; ++i) seeds.push_back(0x80000000 >> i % 32 | dimension);
+    return Stream(id, seeds);
+  };
+  const Stream victim = own(BrngSobol, 41);
+  const Words expected = Stream(victim).words(41 * 50);
+  const auto* const identity = reinterpret_cast<const char*>(&save(victim)[identityPlace(victim, 9)]);
+  const std::vector<char> claimed(identity, identity + 16);
+  const struct {
+    int id;
+    std::uint32_t dimension, key;
+  } cases[] = {{BrngSobol, 41, 13},
+               {BrngSobol, 60, 9},
+               {BrngSobol, 60, 13},
+               {BrngSobol, 2000, 9},
+               {BrngNiederreiter, 330, 10}};
+  for (const auto& [id, dimension, key] : cases) {
+    const Stream source = own(id, dimension);
+    Image image = save(source);
+    std::copy(claimed.begin(), claimed.end(), image.begin() + identityPlace(source, key));
+    StreamHeader* loaded;
+    ASSERT_EQ(__eboLoadStreamM(&loaded, image.data()), 0);
+    const Stream forged(loaded);
+    EXPECT_NE(__eboSearchChunk(forged, key), __eboSearchChunk(victim, 9)) << dimension << " " << key;
+    EXPECT_EQ(forged.words(dimension * 50), source.words(dimension * 50)) << dimension << " " << key;
+  }
+  EXPECT_EQ(victim.words(41 * 50), expected);
+}
+
 TEST(Images, FileNames) {
   const Stream stream(BrngMCG59, {5});
   const std::string longer = path + "xyz";
@@ -223,6 +266,18 @@ TEST(Images, StreamsOfTheCallersNumbersLoadWhereTheyWereSaved) {
     ++damaged[at];
     expectRefused(damaged, RngStatusBadMemoryImage, RngStatusBadFile, "damaged");
   }
+  // One image must not tell the seal of another, as it does when a seal is a known hash and a secret.
+  const auto seal = [](Image& i) {
+    return std::array{&i[1], &i[2], &i[3], &i[7], &i[10], &i[11], &i[18], &i[19]};
+  };
+  Image first = image, target = image;  // with another callback
+  put<std::uint64_t>(target, 24 + 40, 0x1234);
+  const auto hash = [](const Image& i) {
+    return std::hash<std::string_view>()({i.data() + 24, i.size() - 24});
+  };
+  const std::uint64_t difference = hash(first) ^ hash(target);
+  for (int i = 0; i < 8; ++i) *seal(target)[i] = static_cast<char>(*seal(first)[i] ^ difference >> 8 * i);
+  expectRefused(target, RngStatusBadMemoryImage, RngStatusBadFile, "forged");
 }
 
 // Whatever a damaged image holds, its stream stays within its own memory. The sanitizers watch.

@@ -213,3 +213,19 @@ TEST(QuasiRandom, LargeRequestsAreShared) {
     EXPECT_FALSE(points > 1 && isShared(dimension, points - 1)) << dimension;
   }
 }
+
+// As a copy is left that ran out of memory: with the dimensions of its source, without their data.
+TEST(QuasiRandom, WithoutItsBuffersAStreamRefuses) {
+  for (const auto& [id, dimension] : {std::pair(BrngSobol, 2000u), std::pair(BrngNiederreiter, 30000u)}) {
+    Words own = {dimension, 1, QRNG_KIND_DIRECTION_NUMBERS};
+    own.resize(3 + 32 * dimension, 0x12345678);
+    const Stream copy{Stream(id, own)};
+    __eboDeleteChunks(copy);
+    std::vector<double> r(2 * dimension);
+    EXPECT_EQ(_ebodRngUniform(0, copy, 2 * dimension, r.data(), 0, 1), RngStatusNoMemory);
+    EXPECT_EQ(__eboSkipAheadStream(copy, 5), RngStatusNoMemory);
+    EXPECT_EQ(__eboLeapfrogStream(copy, dimension - 1, 0x7FFFFFFF), RngStatusNoMemory);
+    const Stream again(copy);
+    EXPECT_EQ(_ebodRngUniform(0, again, 5, r.data(), 0, 1), RngStatusNoMemory);
+  }
+}
