@@ -17,8 +17,8 @@ struct Loop {
   std::int32_t tasks;
   void* context;
   ThreaderBody* body;
-  unsigned control = _mm_getcsr();  // a task gives the same result on every thread
-  std::atomic<std::int64_t> next = 0;
+  unsigned control = _mm_getcsr();                 // a task gives the same result on every thread
+  alignas(64) std::atomic<std::int64_t> next = 0;  // written by all, apart from what all read
   int helpers = 0;
 
   void work(std::int32_t thread, std::int32_t threads) {

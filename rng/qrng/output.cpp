@@ -1,11 +1,11 @@
 // The numbers of quasi-random sequences: the components of point after point, or one component of them.
 //
 // With few dimensions, groups of points are formed at once: two whole groups differ by the same sum of
-// direction numbers everywhere. Large requests of many dimensions are shared by several threads, a block of
-// 32 components each.
+// direction numbers everywhere. Large requests of many dimensions are shared by several threads, which take
+// ranges of points.
 #include <bit>
 
-#include "common/core_library.hpp"
+#include "common/memory.hpp"
 #include "rng/brng/generator.hpp"
 #include "rng/qrng/sequence.hpp"
 
@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::int32_t blockWidth = 32;
 
-// Up to 32 neighbouring components, and the direction numbers that lead them from point to point.
+// Neighbouring components, and the direction numbers that lead them from point to point.
 struct Block {
   std::uint32_t* point;
   const std::uint32_t* rows;
@@ -23,22 +23,15 @@ struct Block {
   const std::uint32_t* rowAfter(std::uint32_t index) const {
     return rows + std::int64_t{std::countr_one(index)} * rowWidth;
   }
-  void step(std::uint32_t index) const {
-    const std::uint32_t* const row = rowAfter(index);
+  void add(const std::uint32_t* row) const {
     for (std::int32_t d = 0; d < width; ++d) point[d] ^= row[d];
   }
+  void step(std::uint32_t index) const { add(rowAfter(index)); }
+  void jump(std::uint32_t from, std::uint32_t to) const {
+    for (std::uint32_t gray = grayDifference(from, to); gray != 0; gray &= gray - 1)
+      add(rows + std::int64_t{std::countr_zero(gray)} * rowWidth);
+  }
 };
-
-// Calls use(block) for `width` components from `first` on. Rows that the sequence does not have are made
-// here.
-template <class Use>
-void withBlock(const Sequence& s, std::int32_t first, std::int32_t width, Use use) {
-  if (s.rows) return use(Block{s.point + first, s.rows + first, s.width, width});
-  std::uint32_t rows[32][blockWidth];
-  for (std::int32_t d = 0; d < width; ++d)
-    for (std::int32_t k = 0; k < 32; ++k) rows[k][d] = s.numbersOf(first + d)[k];
-  use(Block{s.point + first, rows[0], blockWidth, width});
-}
 
 // Components that stand `spacing` numbers apart from point to point.
 template <class T, class Form>
@@ -89,13 +82,15 @@ WIDEST void walkGroups(const Block& block, std::uint32_t index, std::int64_t cou
   }
 }
 
-// Whether points of so many dimensions are enough work for several threads.
-bool isWorthSharing(std::uint32_t points, std::uint32_t dimension) {
-  static constexpr std::uint32_t tooFew[][2] = {{131072, 250}, {8192, 500}, {256, 1000}, {64, 2000},
-                                                {32, 4000},    {8, 16000},  {2, 32000}};
-  return dimension >= 64 && std::none_of(std::begin(tooFew), std::end(tooFew), [&](const auto& limits) {
-           return points < limits[0] && dimension < limits[1];
-         });
+// Without rows, which is a tenth as fast.
+template <class T, class Form>
+WIDEST void walkNumbers(const Sequence& s, std::uint32_t count, T* r, Form form) {
+  const std::int64_t dimension = s.state.dimension;
+  for (std::uint32_t index = s.state.index; count > 0; --count, ++index, r += dimension) {
+    const std::uint32_t* const numbers = s.numbers + std::countr_one(index);
+    for (std::int64_t d = 0; d < dimension; ++d) r[d] = static_cast<T>(form(s.point[d]));
+    for (std::int64_t d = 0; d < dimension; ++d) s.point[d] ^= numbers[d * s.spacing];
+  }
 }
 
 template <class F>
@@ -103,36 +98,77 @@ F* threadingService(const char* name) {
   return reinterpret_cast<F*>(core::zyn_serv_load_thread_fun(name));
 }
 
-// body(task) for every task, on several threads. Answers false when there is only one.
+// body(task) for every task, on several threads.
 template <class Body>
-bool runShared(std::int32_t tasks, Body body) {
-  const auto limit = threadingService<ThreaderLimit>("zyn_ebo_serv_threader_get_num_threads_limit");
-  const auto run = threadingService<ThreaderFor>("zyn_ebo_serv_threader_for");
-  if (!limit || !run || limit() <= 1) return false;
-  run(tasks, 0, &body, [](std::int32_t task, std::int32_t, std::int32_t, void* context) {
-    (*static_cast<Body*>(context))(task);
-  });
-  return true;
+void runShared(std::int64_t tasks, Body body) {
+  threadingService<ThreaderFor>("zyn_ebo_serv_threader_for")(
+      static_cast<std::int32_t>(tasks), 0, &body,
+      [](std::int32_t task, std::int32_t, std::int32_t, void* context) {
+        (*static_cast<Body*>(context))(task);
+      });
 }
 
-// Whole points. Blocks that may run on several threads have a form of their own.
+// A task is a range of points, and as many of their components as a thread can keep at hand.
+template <class T, class Form>
+void onSeveralThreads(const Block& all, std::uint32_t start, std::uint32_t count, T* r, Form form) {
+  constexpr std::int64_t most = 1024, taskSize = 65536;
+  const std::int64_t dimension = all.width, width = std::min(dimension, most), length = taskSize / width;
+  const std::int64_t columns = (dimension + width - 1) / width, ranges = (count + length - 1) / length;
+  runShared(ranges * columns, [&](std::int64_t task) {
+    const std::int64_t first = task % columns * width, from = task / columns * length;
+    std::uint32_t point[most];
+    const Block own = {point, all.rows + first, all.rowWidth,
+                       static_cast<std::int32_t>(std::min(width, dimension - first))};
+    std::copy_n(all.point + first, own.width, point);
+    own.jump(start, static_cast<std::uint32_t>(start + from));
+    walk(own, static_cast<std::uint32_t>(start + from), std::min(length, count - from),
+         r + from * dimension + first, dimension, form);
+  });
+  all.jump(start, start + count);
+}
+
+// Requests of so many points are shared if there are several threads. The numbers show it, see below.
+bool isShared(std::uint32_t points, std::uint32_t dimension) {
+  static constexpr std::uint32_t tooFew[][2] = {{131072, 250}, {8192, 500}, {256, 1000}, {64, 2000},
+                                                {32, 4000},    {8, 16000},  {2, 32000}};
+  if (dimension < 64 || std::any_of(std::begin(tooFew), std::end(tooFew), [&](const auto& limits) {
+        return points < limits[0] && dimension < limits[1];
+      }))
+    return false;
+  const auto limit = threadingService<ThreaderLimit>("zyn_ebo_serv_threader_get_num_threads_limit");
+  return limit && limit() > 1;
+}
+
+template <class T, class Form>
+void walkPoints(const Sequence& s, std::uint32_t count, T* r, Form form, bool onThreads) {
+  constexpr std::uint32_t worthRows = 24;
+  const std::int32_t dimension = s.state.dimension;
+  Block all = {s.point, s.rows, s.width, dimension};
+  Buffer<std::uint32_t> rows;
+  if (!s.rows) {
+    if (count >= worthRows) rows = Buffer<std::uint32_t>(32 * std::int64_t{dimension});
+    if (!rows) return walkNumbers(s, count, r, form);
+    for (std::int64_t d = 0; d < dimension; ++d)
+      for (std::int64_t k = 0; k < 32; ++k) rows[k * dimension + d] = s.numbersOf(d)[k];
+    all.rows = rows.data();
+    all.rowWidth = dimension;
+  }
+  if (onThreads)
+    onSeveralThreads(all, s.state.index, count, r, form);
+  else if (dimension < blockWidth)
+    walkGroups(all, s.state.index, count, r, form);
+  else
+    walk(all, s.state.index, count, r, dimension, form);
+}
+
+// Whole points. Requests that are shared have a form of their own, also when one thread is faster.
 template <class T, class Form, class SharedForm>
 void wholePoints(const Sequence& s, std::uint32_t count, T* r, Form form, SharedForm sharedForm) {
-  const std::int32_t dimension = s.state.dimension;
-  if (dimension < blockWidth)
-    return withBlock(s, 0, dimension,
-                     [&](const Block& block) { walkGroups(block, s.state.index, count, r, form); });
-  const auto walkBlock = [&](std::int32_t number, std::int32_t width, auto form) {
-    const std::int32_t first = number * width;
-    withBlock(s, first, std::min(width, dimension - first),
-              [&](const Block& block) { walk(block, s.state.index, count, r + first, dimension, form); });
-  };
-  const std::int32_t blocks = (dimension + blockWidth - 1) / blockWidth;
-  if (isWorthSharing(count, dimension) &&
-      runShared(blocks, [&](std::int32_t number) { walkBlock(number, blockWidth, sharedForm); }))
-    return;
-  if (s.rows) return walkBlock(0, dimension, form);
-  for (std::int32_t number = 0; number < blocks; ++number) walkBlock(number, blockWidth, form);
+  constexpr std::int64_t worthThreads = 1 << 20;
+  if (isShared(count, s.state.dimension))
+    walkPoints(s, count, r, sharedForm, std::int64_t{count} * s.state.dimension >= worthThreads);
+  else
+    walkPoints(s, count, r, form, false);
 }
 
 template <class T, class Form, class SharedForm>
@@ -142,7 +178,8 @@ std::int32_t generate(const Sequence& s, std::int32_t n, T* r, Form form, Shared
   if (state.index + static_cast<std::uint64_t>(std::int64_t{n}) > 0xFFFFFFFF) return RngStatusPeriodElapsed;
   if (n <= 0) return 0;
   if (state.selected != -1) {
-    withBlock(s, state.selected, 1, [&](const Block& block) { walkGroups(block, state.index, n, r, form); });
+    const Block alone = {s.point + state.selected, s.numbersOf(state.selected), 1, 1};
+    walkGroups(alone, state.index, n, r, form);
     state.index += n;
     return 0;
   }

@@ -11,7 +11,7 @@ constexpr std::uint32_t lastIndex = 0xFFFFFFFF;
 // The difference of two points in one component.
 std::uint32_t difference(const std::uint32_t* numbers, std::uint32_t from, std::uint32_t to) {
   std::uint32_t sum = 0;
-  for (std::uint32_t gray = (from ^ from >> 1) ^ (to ^ to >> 1); gray != 0; gray &= gray - 1)
+  for (std::uint32_t gray = grayDifference(from, to); gray != 0; gray &= gray - 1)
     sum ^= numbers[std::countr_zero(gray)];
   return sum;
 }

@@ -16,6 +16,11 @@ struct QrngState {
   std::uint32_t unused[8];
 };
 
+// The bits in which the Gray codes of two points differ.
+inline std::uint32_t grayDifference(std::uint32_t from, std::uint32_t to) {
+  return (from ^ from >> 1) ^ (to ^ to >> 1);
+}
+
 // Where a stream's data is: behind its state, or in its buffers when there is more than fits there.
 struct Sequence {
   QrngState& state;

@@ -251,7 +251,7 @@ struct Case {
   Words seeds;
   Words (*reference)(int n);
   std::uint64_t fingerprint;  // of the first 100000 integers
-  std::uint64_t states;       // and of the states that some requests leave
+  std::uint32_t states[7];    // and of the states that some requests leave
   Double doubles;
   Float floats;
   int moves = 0, width = 1;  // width: 32-bit words of an integer
@@ -268,40 +268,52 @@ const Words r250Seeds = [] {
 // clang-format off
 const Case cases[] = {
     {"MCG31M1", BrngMCG31M1, {12345}, mcg31m1,
-     0x2ED39F8B93D60FF1, 0x42A622199524FDA9,
+     0x2ED39F8B93D60FF1,
+     {0x2F420C3F, 0x1DB9D1C2, 0x23C0B8A0, 0x64D524AC, 0x147F24B7, 0x1149E610, 0x31D042B8},
      fromUnsigned<unitMcg31m1>, rounded<fromUnsigned<unitMcg31m1>>, leapfrogs | skips},
     {"MCG59", BrngMCG59, {0x12345678, 0x76543210}, mcg59,
-     0xA4362DE043553B2F, 0x4BF4A7FA78E3CE1F,
+     0xA4362DE043553B2F,
+     {0xC2B1557D, 0x96E4241A, 0x4947F714, 0xBA9B8A23, 0xE82B7203, 0x2401EC93, 0x2B408E0B},
      from59Bits, rounded<from59Bits>, leapfrogs | skips, 2},
     {"R250", BrngR250, r250Seeds, r250,
-     0x6D99344C352A35B4, 0x77AD945C5EB2C744,
+     0x6D99344C352A35B4,
+     {0x829EF1C6, 0x3DAB7C83, 0x3F41C7FF, 0x2F24F42A, 0x085B7660, 0x9AAE9CA2, 0x75A98CAC},
      fromUnsigned<0x1p-32>, rounded<fromUnsigned<0x1p-32>>},
     {"MRG32K3A", BrngMRG32K3A, {1, 2, 3, 4, 5, 6}, mrg32k3a,
-     0x4A1494D6D240E8B2, 0xA52A940346EAD8EE,
+     0x4A1494D6D240E8B2,
+     {0xF9CE5E96, 0x38608BC9, 0x5CE61FB8, 0x109FDA8E, 0xE87DF1D6, 0x350971C3, 0xCEB0B885},
      fromUnsigned<unitMrg32k3a>, rounded<fromUnsigned<unitMrg32k3a>>, skips | skipsFar},
     {"WichmannHill", BrngWichmannHill + 272, {1, 2, 3, 4}, wichmannHill,
-     0x81FD7697B69E46A6, 0xED91ACD4A66F075F,
+     0x81FD7697B69E46A6,
+     {0x4EEBA547, 0xE96C2EAA, 0xBD2B697B, 0x91627BEC, 0xFCBA8B8B, 0xBECB1677, 0xAE1EBE59},
      fromFourModuli<>, fourModuliRounded, leapfrogs | skips, 4},
     {"Sobol", BrngSobol, {2}, twoDimensions,
-     0xCE1EF1667BA40000, 0xA6DBCF7A0303BB64,
+     0xCE1EF1667BA40000,
+     {0x95E822F1, 0xE4BB69BB, 0x485957B0, 0x6FD9D7BD, 0x1C221FB4, 0x9C8A2D12, 0xA3FD6220},
      fromUpperBits, inSingleUpperBits, skips},
     {"Niederreiter", BrngNiederreiter, {2}, twoDimensions,
-     0xCE1EF1667BA40000, 0x19400776E2182B7D,
+     0xCE1EF1667BA40000,
+     {0x1F527BBB, 0x498DEE34, 0xE0BB373E, 0x88B9DA16, 0x77D4ACE8, 0xE61143FD, 0x65305B7F},
      fromUpperBits, inSingleUpperBits, skips},
     {"MT19937", BrngMT19937, {0x123, 0x234, 0x345, 0x456}, mt19937,
-     0xA2F104E3E5B96F45, 0x92FD611F2BFFB8FE,
+     0xA2F104E3E5B96F45,
+     {0x25F7CD2B, 0xB8B3E8A1, 0xBD95A6BC, 0xEEA2F861, 0xFFAEF52C, 0xD90A3369, 0x35B82D69},
      fromUnsigned<0x1p-32>, inSingleUnsigned, skips},
     {"MT2203", BrngMT2203 + 6023, {5, 6, 7}, mt2203,
-     0x8EE3841EB978CB7B, 0xB3C67DE1EB959FC2,
+     0x8EE3841EB978CB7B,
+     {0x60961D72, 0x1C1CAB34, 0x97583BC3, 0xA5C48776, 0x363E37C8, 0xAFC3227B, 0x29D00590},
      fromCentred, rounded<fromCentred>},
     {"SFMT19937", BrngSFMT19937, {0x1234, 0x5678, 0x9ABC, 0xDEF0}, sfmt19937,
-     0x49DB9D264EBE608F, 0xE7A49C0E4EE2825B,
+     0x49DB9D264EBE608F,
+     {0x34957B43, 0x139AEA3C, 0x9E1C9E25, 0xE1AD8C84, 0x610CBD92, 0xDD94CFBE, 0xAD60EB19},
      fromSigned, inSingleSignedWide, skips},
     {"ARS5", BrngARS5, arsSeeds, ars5,
-     0xEA994B755B2604D9, 0x595FB5C064B0BDD8,
+     0xEA994B755B2604D9,
+     {0x476DE259, 0xF0C0C67C, 0x5E133565, 0x7DF26D23, 0xD38EDDFC, 0xFF03ABC5, 0xCF77E46D},
      fromSigned, inSingleSigned, skips | skipsFar},
     {"Philox4x32x10", BrngPhilox4x32x10, philoxSeeds, philox,
-     0xD1D5F3324A466062, 0x55E39CDD48F2713F,
+     0xD1D5F3324A466062,
+     {0xDF701F68, 0x2EDB5E72, 0x1B9952AB, 0x45FF8BBD, 0x1D1C321A, 0x20C5997F, 0x70DB11BB},
      fromSigned, inSingleSigned, skips | skipsFar},
 };
 // clang-format on
@@ -328,21 +340,24 @@ INSTANTIATE_TEST_SUITE_P(All, Generators, testing::ValuesIn(cases),
 TEST_P(Generators, FollowTheirDefinition) { EXPECT_EQ(fresh().words(20000), GetParam().reference(20000)); }
 
 TEST_P(Generators, NeverChange) {
-  std::uint64_t fingerprint = 0;
-  const auto add = [&](std::uint32_t word) { fingerprint = (fingerprint ^ word) * 0x100000001B3; };
-  for (const std::uint32_t word : fresh().words(100000)) add(word);
-  EXPECT_EQ(fingerprint, GetParam().fingerprint) << std::hex << fingerprint;
+  const auto fingerprint = [](const auto& values) {
+    std::uint64_t r = 0;
+    for (const std::uint32_t value : values) r = (r ^ value) * 0x100000001B3;
+    return r;
+  };
+  const std::uint64_t ofWords = fingerprint(fresh().words(100000));
+  EXPECT_EQ(ofWords, GetParam().fingerprint) << std::hex << ofWords;
 
   // Saved streams go on in other versions.
-  fingerprint = 0;
   const Stream stream = fresh();
-  for (const int length : {5, 3, 250, 69, 624, 700, 5}) {
-    stream.words(length);
+  const int lengths[] = {5, 3, 250, 69, 624, 700, 5};
+  for (std::size_t i = 0; i < std::size(lengths); ++i) {
+    stream.words(lengths[i]);
     std::vector<char> image(__eboGetStreamSize(stream));
     EXPECT_EQ(__eboSaveStreamM(stream, image.data()), 0);
-    for (const char byte : image) add(byte);
+    const auto ofImage = static_cast<std::uint32_t>(fingerprint(image) >> 32);
+    EXPECT_EQ(ofImage, GetParam().states[i]) << "image " << i << " is now 0x" << std::hex << ofImage;
   }
-  EXPECT_EQ(fingerprint, GetParam().states) << std::hex << fingerprint;
 }
 
 TEST_P(Generators, DoNotDependOnTheRoundingMode) {

@@ -149,8 +149,8 @@ TEST(Images, ForgedIdentitiesReachNoOtherStream) {
   };
   const Stream victim = own(BrngSobol, 41);
   const Words expected = Stream(victim).words(41 * 50);
-  const auto* const identity = reinterpret_cast<const char*>(&save(victim)[identityPlace(victim, 9)]);
-  const std::vector<char> claimed(identity, identity + 16);
+  const Image image = save(victim);
+  const auto identity = image.begin() + identityPlace(victim, 9);
   const struct {
     int id;
     std::uint32_t dimension, key;
@@ -161,10 +161,10 @@ TEST(Images, ForgedIdentitiesReachNoOtherStream) {
                {BrngNiederreiter, 330, 10}};
   for (const auto& [id, dimension, key] : cases) {
     const Stream source = own(id, dimension);
-    Image image = save(source);
-    std::copy(claimed.begin(), claimed.end(), image.begin() + identityPlace(source, key));
+    Image claiming = save(source);
+    std::copy_n(identity, 16, claiming.begin() + identityPlace(source, key));
     StreamHeader* loaded;
-    ASSERT_EQ(__eboLoadStreamM(&loaded, image.data()), 0);
+    ASSERT_EQ(__eboLoadStreamM(&loaded, claiming.data()), 0);
     const Stream forged(loaded);
     EXPECT_NE(__eboSearchChunk(forged, key), __eboSearchChunk(victim, 9)) << dimension << " " << key;
     EXPECT_EQ(forged.words(dimension * 50), source.words(dimension * 50)) << dimension << " " << key;
