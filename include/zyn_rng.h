@@ -9,8 +9,10 @@
      __eboDeleteStream(&stream);
 
    A generator's sequence never changes, on no processor and in no version, and however a request is
-   split into calls the numbers stay the same. A stream serves one thread at a time. Every routine that
-   can fail returns 0 or a negative RngStatus. */
+   split into calls the numbers stay the same. Only the last bits of some real numbers do not: doubles of
+   WichmannHill differ in requests below 8 numbers, and those of quasi-random points with 64 and more
+   dimensions in large requests where there is more than one processor. A stream serves one thread at a time.
+   Every routine that can fail returns 0 or a negative RngStatus. */
 #pragma once
 #include <stdint.h>
 
@@ -73,11 +75,15 @@ typedef struct StreamHeader {
    a generator of its own.
 
    All but R250, MT2203 and Hardware can skip ahead, MRG32K3A, ARS5 and Philox also by more than 2^64 numbers.
-   MCG31M1, MCG59 and WichmannHill can leapfrog.
+   MCG31M1, MCG59 and WichmannHill can leapfrog. Members of WichmannHill with equal seeds begin alike: give
+   each its own.
 
    Sobol and Niederreiter are quasi-random: their numbers are the components of points that fill the unit
-   cube evenly. Their seed is the number of dimensions, up to 40 and 318; further words bring the caller's own
-   data, see QrngParamsKind. Leapfrogging with 0x7FFFFFFF streams leaves component k alone. */
+   cube evenly. Their seed is the number of dimensions, up to 40 and 318; a larger one gives one dimension.
+   Further words bring the caller's own data, see QrngParamsKind. Leapfrogging with 0x7FFFFFFF streams selects
+   component k: from then on the stream hands out that one of each point. Another one can be selected later,
+   and begins a point further on, but there is no way back to whole points. Skips count numbers, not points:
+   as many to a point as it has dimensions, also when one component is selected. */
 enum BrngId {
   BrngMCG31M1 = 0x100000,
   BrngR250 = 0x200000,
@@ -155,7 +161,8 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 /* As a method: no number outside [a, b], not even by rounding. */
 #define RNG_ACCURATE_BIT 0x40000000
 
-/* Numbers of [a, b). Nobody checks that a is below b; for an n of 0 or less nothing happens. */
+/* Numbers of [a, b), but about one float in 25 million is rounded to b. Nobody checks that a is below b; for
+   an n of 0 or less nothing happens. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
 int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float b);
 

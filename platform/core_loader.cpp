@@ -39,10 +39,15 @@ void* find(const char* service) {
   void* const library = load();
   void* const address = library ? dlsym(library, service) : nullptr;
   if (address) return address;
-  if (library)
+  if (library) {
     std::fprintf(stderr, "%s has no service %s\n", name, service);
-  else
-    std::fprintf(stderr, "%s was not found: it belongs beside the library that needs it\n", name);
+  } else {
+    // It may be there and lack a library that it needs itself: the system's loader knows.
+    std::fprintf(stderr, "%s could not be loaded, neither from beside the library that needs it\n", name);
+    if (!DelayLoadHook(name)) std::fprintf(stderr, "  (%s)\n", dlerror());
+    if (!dlopen(name, RTLD_NOW | RTLD_LOCAL))
+      std::fprintf(stderr, "nor from the system's folders\n  (%s)\n", dlerror());
+  }
   std::_Exit(3);
 }
 

@@ -23,15 +23,23 @@ double evaluate(void (*const (&table)[3])(int, const double*, double*), double x
 double logarithm(double x) { return evaluate(zyn_arq_kernel_dLn_ttab, x); }
 double exponential(double x) { return evaluate(zyn_arq_kernel_dExp_ttab, x); }
 
+// x/a - 1 - ln(x/a), nearly d^2/2 for a small distance d = (x - a)/a
+double excess(double a, double x) {
+  const double d = (x - a) / a;
+  if (std::fabs(d) >= 0.5) return d - logarithm(x / a);
+  if (std::fabs(d) > 0.05) return d - evaluate(zyn_arq_kernel_dLog1p_ttab, d);
+  double sum = 0;
+  for (int k = 14; k >= 2; --k) sum = 1.0 / k - d * sum;
+  return d * d * sum;
+}
+
 // ln(x^a e^-x / Gamma(a)). Its terms grow with a, and their rounding errors with them: from 30 on they are
 // replaced by the distance from the peak and what Stirling's formula leaves of Gamma(a).
 double logOfFactor(double a, double x) {
   if (a < 30) return logarithm(x) * a - x - __ebodLGamma(a);
-  const double distance = (x - a) / a, inverse = 1 / a, square = inverse * inverse;
-  const double peak = std::fabs(distance) < 0.5 ? evaluate(zyn_arq_kernel_dLog1p_ttab, distance) - distance
-                                                : logarithm(x / a) - distance;
+  const double inverse = 1 / a, square = inverse * inverse;
   const double rest = inverse * (1.0 / 12 - square * (1.0 / 360 - square * (1.0 / 1260 - square / 1680)));
-  return a * peak - rest + 0.5 * logarithm(a / (2 * M_PI));
+  return -a * excess(a, x) - rest + 0.5 * logarithm(a / (2 * M_PI));
 }
 // x^a e^-x / Gamma(a)
 double commonFactor(double a, double x) {
@@ -70,9 +78,30 @@ double byFraction(double a, double x, double factor) {
   }
 }
 
+// Series and fraction take about 8 sqrt(a) steps. From here on the distribution is so close to a normal one
+// of eta = sqrt(2 excess(x/a - 1)) that a few terms in eta and 1/a make up the difference.
+constexpr double many = 1e6;
+
+// Q(a, x), or P(a, x) if `side` is -1.
+double nearlyNormal(double a, double x, int side) {
+  const double exponent = a * excess(a, x);
+  if (!(exponent < -smallestLog)) return (x > a) == (side > 0) ? 0 : 1;
+  const double eta = std::copysign(std::sqrt(2 * exponent / a), x - a);
+  constexpr double first[] = {-1.0 / 3,   1.0 / 12,        -2.0 / 135, 1.0 / 864,
+                              1.0 / 2835, -139.0 / 777600, 1.0 / 25515};
+  constexpr double second[] = {-1.0 / 540, -1.0 / 288, 1.0 / 378};
+  double sum = 0, correction = 0;
+  for (int k = 6; k >= 0; --k) sum = sum * eta + first[k];
+  for (int k = 2; k >= 0; --k) correction = correction * eta + second[k];
+  const double normal =
+      0.5 * evaluate(zyn_arq_kernel_dErfc_ttab, std::copysign(std::sqrt(exponent), side * (x - a)));
+  return normal + side * exponential(-exponent) / std::sqrt(2 * M_PI * a) * (sum + correction / a);
+}
+
 // Q(a, x)
 double upper(double a, double x) {
   if (x <= 0 || a <= 0) return 1;
+  if (a >= many) return nearlyNormal(a, x, 1);
   const double factor = commonFactor(a, x);
   if (x < 1 || x < a) return factor == 0 ? 1 : 1 - bySeries(a, x, factor);
   return factor == 0 ? 0 : byFraction(a, x, factor);
@@ -100,7 +129,7 @@ class Inverse {
   bool newton() {
     const double d = 1.0 / 9 / a_, deviation = evaluate(zyn_arq_kernel_dSqrt_ttab, d);
     const double normal = q_ < 1 ? evaluate(zyn_arq_kernel_dErfInv_ttab, q_) : 0;  // 1 is a singularity
-    const double root = 1 - d - normal * deviation, lgamma = __ebodLGamma(a_);
+    const double root = 1 - d - normal * deviation;
     x_ = a_ * root * root * root;
     for (int i = 0; i < 10; ++i) {
       if (!(x_ > below_ && x_ <= above_)) return false;
@@ -110,7 +139,7 @@ class Inverse {
         above_ = x_, qAbove_ = q;
       else
         below_ = x_, qBelow_ = q;
-      const double log = (a_ - 1) * logarithm(x_) - lgamma - x_;
+      const double log = logOfFactor(a_, x_) - logarithm(x_);
       if (log < smallestLog) return false;
       const double step = (q - q_) / -exponential(log);
       if (std::fabs(step / x_) < accuracy) return true;
@@ -156,6 +185,7 @@ class Inverse {
 double __ebodChi2CDF(double df, double x) {
   const double a = 0.5 * df, h = 0.5 * x;
   if (h <= 0 || a <= 0) return 0;
+  if (a >= many) return nearlyNormal(a, h, -1);
   if (h > 1 && h > a) return 1 - upper(a, h);
   const double factor = commonFactor(a, h);
   return factor == 0 ? 0 : bySeries(a, h, factor);
@@ -165,12 +195,13 @@ double __ebodChi2PDF(double df, double x) {
   constexpr double ln2 = 0.6931471805999999;  // to ten digits
   if (!(x > 0) || std::isinf(x)) return 0;
   const double a = 0.5 * df;
+  if (a >= 30) return exponential(logOfFactor(a, 0.5 * x) - logarithm(x));
   return exponential((a - 1) * logarithm(x) - 0.5 * x - a * ln2 - __ebodLGamma(a));
 }
 
 double __ebodChi2ICDF(double df, double p) {
   if (!(df > 0 && p >= 0 && p <= 1)) return std::numeric_limits<double>::quiet_NaN();
-  if (p == 0) return 0;
+  if (p == 0 || 0.5 * df == 0) return 0;
   if (p == 1) return std::numeric_limits<double>::infinity();
   return 2 * Inverse(0.5 * df, 1 - p).find();
 }

@@ -6,6 +6,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 #include <vector>
 
@@ -117,7 +118,11 @@ TEST_F(LifeDeathTest, FindsTheCoreLibrary) {
     Library(path).compute();
     std::exit(0);
   };
-  EXPECT_EXIT(use(copy.c_str()), testing::ExitedWithCode(3), "zyn_core.1.so was not found");
+  EXPECT_EXIT(use(copy.c_str()), testing::ExitedWithCode(3), "zyn_core.1.so could not be loaded");
+  // What is there but can't be loaded is reported in the words of the system's loader.
+  std::ofstream(folder / core) << std::string(100, 'x');
+  EXPECT_EXIT(use(copy.c_str()), testing::ExitedWithCode(3), "invalid ELF header");
+  files::remove(folder / core);
   setenv("LD_LIBRARY_PATH", home.c_str(), 1);
   EXPECT_EXIT(use(copy.c_str()), testing::ExitedWithCode(0), "");
   unsetenv("LD_LIBRARY_PATH");

@@ -48,6 +48,40 @@ TEST(ChiSquare, Quantiles) {
   EXPECT_TRUE(std::isnan(__ebodChi2ICDF(3, 1.5)));
 }
 
+TEST(ChiSquare, ManyDegreesOfFreedom) {
+  // e^-h sum h^k / k! from the largest k on, and the same beyond it.
+  for (const double a : {999999.0, 1e6, 3e6, 1e8})
+    for (const double z : {-30.0, -8.0, -1.0, -0.001, 0.0, 0.5, 3.0, 12.0, 34.0}) {
+      const double h = std::round(a + z * std::sqrt(a)), df = 2 * a;
+      Real factor;
+      mpfr_set_d(factor.get(), a, MPFR_RNDN);
+      mpfr_lngamma(factor.get(), factor.get(), MPFR_RNDN);
+      factor = exp(Real(a) * log(Real(h)) - Real(h) - factor);
+      Real sum = 0, term = factor / Real(a);
+      for (double k = a + 1; (term / (sum + term)).toDouble() > 1e-18; ++k)
+        sum = sum + term, term = term * Real(h) / Real(k);
+      const double bound = a < 1e6 ? 1e-11 : 1e-12;
+      if (z < 1) {
+        EXPECT_LT(relative(__ebodChi2CDF(df, 2 * h), sum), bound) << df << ", " << z;
+      }
+      EXPECT_NEAR(__ebodChi2CDF(df, 2 * h), sum.toDouble(), a < 1e6 ? 1e-13 : 1e-14) << df << ", " << z;
+      EXPECT_LT(relative(__ebodChi2PDF(df, 2 * h), factor / Real(2 * h)), bound) << df << ", " << z;
+    }
+  for (const double df : {1e14, 1e18})
+    for (const double z : {-5.0, -1.0, 0.0, 2.0})
+      EXPECT_NEAR(__ebodChi2CDF(df, df + z * std::sqrt(2 * df)), 0.5 * std::erfc(-z * M_SQRT1_2), 1e-7) << df;
+  // Quantiles lie between their neighbours.
+  for (const double df : {2e6, 1e12, 1e18, 1e40, 1e300})
+    for (const double p : {1e-9, 0.3, 0.5, 0.999}) {
+      const double x = __ebodChi2ICDF(df, p);
+      EXPECT_LE(__ebodChi2CDF(df, x * (1 - 1e-14)), p + 1e-14) << df;
+      EXPECT_GE(__ebodChi2CDF(df, x * (1 + 1e-14)), p - 1e-14) << df;
+    }
+  EXPECT_EQ(__ebodChi2ICDF(5e-324, 0.5), 0);
+  EXPECT_LT(__ebodChi2ICDF(1e-300, 0.5), 1e-300);
+  EXPECT_LT(__ebodChi2ICDF(3, 5e-324), 1e-9);
+}
+
 template <class T>
 class Covariance : public testing::Test {
  public:
