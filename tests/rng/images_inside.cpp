@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "common/core_library.hpp"
-#include "rng/stream/stream.hpp"
+#include "rng/stream/buffers.hpp"
 #include "tests/support/stream.hpp"
 
 using Words = std::vector<std::uint32_t>;
@@ -243,6 +243,28 @@ TEST(Images, ShortenedBuffersAreRefused) {
       at += 24 + chunk->size;
     }
   }
+}
+
+struct Record {
+  static constexpr auto key = rng::StreamChunkKey{12};
+  std::int32_t place = -1, unused;
+  bool isSound() const { return place < 10; }
+};
+
+// A distribution's record brings its own check, which nobody has to list.
+TEST(Images, RecordsAreChecked) {
+  const Stream stream(BrngMCG59, {5});
+  Record* const record = rng::keptRecord<Record>(stream);
+  ASSERT_NE(record, nullptr);
+  EXPECT_EQ(record->place, -1);
+  EXPECT_EQ(record->unused, 0);
+  EXPECT_EQ(rng::keptRecord<Record>(stream), record);
+  record->place = 9;
+  StreamHeader* loaded;
+  ASSERT_EQ(__eboLoadStreamM(&loaded, save(stream).data()), 0);
+  EXPECT_EQ(rng::keptRecord<Record>(Stream(loaded))->place, 9);
+  record->place = 10;
+  expectRefused(save(stream), RngStatusBadMemoryImage, RngStatusBadFile, "a place outside the record");
 }
 
 // The state holds addresses, which mean nothing elsewhere or after damage.

@@ -192,6 +192,25 @@ TEST(QuasiRandom, ManyDimensions) {
   }
 }
 
+// Threads take ranges of points, and of more than 1024 dimensions also parts of them.
+TEST(QuasiRandom, ThreadsGiveTheSamePoints) {
+  for (const int id : {BrngSobol, BrngNiederreiter})
+    for (const std::uint32_t dimension : {700u, 2500u}) {
+      Words own = {dimension, 1, QRNG_KIND_DIRECTION_NUMBERS};
+      for (std::uint32_t i = 0, x = 1; i < 32 * dimension; ++i) own.push_back(x = x * 1664525 + 1013904223);
+      const Stream whole(id, own);
+      whole.words(dimension * 5 + 3);
+      const Stream split(whole);
+      const int n = 3 << 20, most = 700000;
+      const Words all = whole.words(n);
+      for (int from = 0; from < n; from += most) {
+        const Words part = split.words(std::min(most, n - from));
+        ASSERT_TRUE(std::equal(part.begin(), part.end(), all.begin() + from)) << dimension << ", " << from;
+      }
+      EXPECT_EQ(whole.words(3 * dimension), split.words(3 * dimension));
+    }
+}
+
 // The real numbers of a request show whether several threads could work on it: only then have they all 32
 // bits of their words.
 TEST(QuasiRandom, LargeRequestsAreShared) {
