@@ -1,7 +1,5 @@
 // Mean and covariance that outliers cannot carry away: observations weigh the less the farther out they are,
 // by the mean and covariance of the round before, until the weights settle.
-#include "stats/util/covariance.hpp"
-
 #include <cmath>
 
 #include "stats/basic/mean.hpp"
@@ -10,6 +8,7 @@
 #include "stats/robust/biweight.hpp"
 #include "stats/robust/distances.hpp"
 #include "stats/robust/start.hpp"
+#include "stats/util/inverse.hpp"
 
 namespace stats {
 namespace {
@@ -44,8 +43,9 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
   if (!distances || !weights || !keys) return SSStatusNoMemory;
   std::fill_n(weights.data(), n, T(1));
 
-  T change = 2 * params.accuracy * params.accuracy;
-  for (std::int64_t k = 0; k < params.iterations && change > params.accuracy * params.accuracy; ++k) {
+  const double accuracy = params.accuracy;
+  double change = 2 * accuracy * accuracy;
+  for (std::int64_t k = 0; k < params.iterations && change > accuracy * accuracy; ++k) {
     std::int32_t status = invertInUnits(p, covariance);
     if (!status)
       status = measureAll(x, {mean, covariance}, threads, services, distances.data(),
@@ -55,7 +55,7 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
     if (status) return status;
     select(keys.data(), 0, n, middle - 1);
     const T scale = quantile / valueOf<T>(keys[middle - 1]);
-    T squares = 0;
+    double squares = 0;
     change = 0;
     for (std::int64_t i = 0; i < n; ++i) {
       const T d = distances[i] * scale, weight = Biweight::weight(d, inner, width),
@@ -64,7 +64,7 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
       change += difference * difference;
       weights[i] = weight;
     }
-    status = estimateRobustly(x, weights.data(), p / squares, services, mean, covariance);
+    status = estimateRobustly(x, weights.data(), static_cast<T>(p / squares), services, mean, covariance);
     if (status) return status;
   }
   return SSStatusOk;

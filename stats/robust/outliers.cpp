@@ -9,7 +9,7 @@
 #include "stats/order/medians.hpp"
 #include "stats/order/weighted.hpp"
 #include "stats/robust/distances.hpp"
-#include "stats/util/covariance.hpp"
+#include "stats/util/inverse.hpp"
 
 namespace stats {
 namespace {

@@ -1,4 +1,4 @@
-#include "stats/util/covariance.hpp"
+#include "stats/util/inverse.hpp"
 
 #include <algorithm>
 #include <bit>
