@@ -13,6 +13,7 @@
 
 #include "common/vector_math.hpp"
 #include "stats/common/linear_algebra.hpp"
+#include "stats/common/sum.hpp"
 
 namespace stats {
 namespace {
@@ -25,12 +26,7 @@ std::int32_t drawRoot(StreamHeader* stream, std::int64_t count, double* numbers,
   for (std::int64_t now; count > 0; count -= now) {
     now = std::min(count, batch);
     if (const std::int32_t status = drawNormal(stream, now, numbers)) return status;
-    double sums[8] = {};
-    std::int64_t i = 0;
-    for (; i + 8 <= now; i += 8)
-      for (int lane = 0; lane < 8; ++lane) sums[lane] += numbers[i + lane] * numbers[i + lane];
-    for (; i < now; ++i) sums[0] += numbers[i] * numbers[i];
-    for (const double sum : sums) total += sum;
+    total += sum<double>(now, [=](std::int64_t i) { return numbers[i] * numbers[i]; });
   }
   root = std::sqrt(total);
   return SSStatusOk;

@@ -7,14 +7,6 @@ namespace stats {
 
 struct Biweight {
   double inner, width;  // M and K; with K = 0 weights are 1 or 0
-
-  template <class T>
-  static T weight(T distance, T inner, T width) {
-    if (distance < inner) return 1;
-    if (!(width > 0) || !(distance <= inner + width)) return 0;
-    const T u = (distance - inner) / width, v = 1 - u * u;
-    return v * v;
-  }
 };
 
 // For p normal variables: up to the part `breakdown` of the observations may be anything, and of the others

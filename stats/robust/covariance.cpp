@@ -2,7 +2,9 @@
 // by the mean and covariance of the round before, until the weights settle.
 #include <cmath>
 
+#include "common/widest.hpp"
 #include "stats/basic/mean.hpp"
+#include "stats/common/sum.hpp"
 #include "stats/common/symmetric.hpp"
 #include "stats/order/select.hpp"
 #include "stats/robust/biweight.hpp"
@@ -28,6 +30,20 @@ struct RobustParams {
     if (given[3] > -1 && given[3] < T(0x1p63)) iterations = static_cast<std::int64_t>(given[3]);
   }
 };
+
+// Scales the distances, and gives each observation its weight: 1 up to the distance M, (1 - ((d - M)/K)^2)^2
+// up to M + K, and 0 beyond. The sum of the squares by which weights have changed.
+template <class T>
+WIDEST T weigh(T* distances, std::int64_t n, T scale, T inner, T width, T* weights) {
+  const T inverse = 1 / width;
+  return sum<T>(n, [=](std::int64_t i) {
+    const T d = distances[i] * scale, u = (d - inner) * inverse, part = 1 - u * u, v = u < 0 ? 1 : part;
+    const T square = v * v, weight = v > 0 ? square : 0, change = weight - weights[i];
+    distances[i] = d;
+    weights[i] = weight;
+    return change * change;
+  });
+}
 
 template <class T>
 std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& params,
@@ -55,16 +71,9 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
     if (status) return status;
     select(keys.data(), 0, n, middle - 1);
     const T scale = quantile / valueOf<T>(keys[middle - 1]);
-    double squares = 0;
-    change = 0;
-    for (std::int64_t i = 0; i < n; ++i) {
-      const T d = distances[i] * scale, weight = Biweight::weight(d, inner, width),
-              difference = weight - weights[i];
-      squares += weight * (d * d);
-      change += difference * difference;
-      weights[i] = weight;
-    }
-    status = estimateRobustly(x, weights.data(), static_cast<T>(p / squares), services, mean, covariance);
+    change = weigh(distances.data(), n, scale, inner, width, weights.data());
+    const T squares = sum<T>(n, [&](std::int64_t i) { return weights[i] * (distances[i] * distances[i]); });
+    status = estimateRobustly(x, weights.data(), p / squares, services, mean, covariance);
     if (status) return status;
   }
   return SSStatusOk;

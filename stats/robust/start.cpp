@@ -7,34 +7,15 @@
 // than a multiple of the median get weight 1, the others 0.
 #include "stats/robust/start.hpp"
 
-#include <atomic>
 #include <cmath>
 
 #include "common/widest.hpp"
 #include "stats/common/linear_algebra.hpp"
+#include "stats/common/sum.hpp"
 #include "stats/order/medians.hpp"
 
 namespace stats {
 namespace {
-
-// Of term(0) .. term(n-1), in sixteen sums side by side, and in pieces, so that floats keep their digits.
-template <class T, class F>
-T sum(std::int64_t n, F term) {
-  constexpr int lanes = 16, piece = 4096;
-  T total = 0;
-  for (std::int64_t first = 0; first < n; first += piece) {
-    const std::int64_t end = std::min(first + piece, n);
-    T sums[lanes] = {};
-    std::int64_t i = first;
-    for (; i + lanes <= end; i += lanes)
-      for (int lane = 0; lane < lanes; ++lane) sums[lane] += term(i + lane);
-    for (; i < end; ++i) sums[0] += term(i);
-    for (int half = lanes / 2; half > 0; half /= 2)
-      for (int lane = 0; lane < half; ++lane) sums[lane] += sums[lane + half];
-    total += sums[0];
-  }
-  return total;
-}
 
 // Location and scale of a set of values. Those far from the median weigh less, and count no more than a fixed
 // distance would.

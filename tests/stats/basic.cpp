@@ -183,19 +183,19 @@ TEST(StatsBasic, RefusesInOrder) {
   t.task();
   t.n = 0;
   for (const int method : {0, 0x3, 0x102, 0x303, 0x40}) expect(SSStatusBadMethod, both, method);
-  expect(-4006, both, SSMethodOnePass);
-  expect(-4006, SSEstimateRawSum2, SSMethodGivenMean);
-  expect(-4006, SSEstimateKurtosis, SSMethodOnePass);
+  expect(SSStatusNoMean, both, SSMethodOnePass);
+  expect(SSStatusNoMean, SSEstimateRawSum2, SSMethodGivenMean);
+  expect(SSStatusNoMean, SSEstimateKurtosis, SSMethodOnePass);
   t[SSParamMean];
-  expect(-4018, both, SSMethodOnePass);
-  expect(-4007, SSEstimateKurtosis, SSMethodOnePass);
-  expect(-4007, SSEstimateCentralSum2, SSMethodRawMoments);
-  expect(-4078, SSEstimateCentralSum2, SSMethodOnePass);
+  expect(SSStatusNoCovariance, both, SSMethodOnePass);
+  expect(SSStatusNoRawMoment2, SSEstimateKurtosis, SSMethodOnePass);
+  expect(SSStatusNoRawMoment2, SSEstimateCentralSum2, SSMethodRawMoments);
+  expect(SSStatusNoCentralSum2, SSEstimateCentralSum2, SSMethodOnePass);
   for (std::uint64_t sum = SSEstimateRawSum1; sum <= SSEstimateCrossProduct; sum *= 2)
     expect(SSStatusBadMethod, sum, SSMethodFromSums);
-  expect(-4074, SSEstimateMean | SSEstimateRawSum1, 0x400);
+  expect(SSStatusNoRawSum1, SSEstimateMean | SSEstimateRawSum1, 0x400);
   t.array(SSParamCovariance, 4);
-  expect(-4081, SSEstimateCovariance, SSMethodFromSums);
+  expect(SSStatusNoCrossProduct, SSEstimateCovariance, SSMethodFromSums);
   expect(SSStatusBadObservationCount, both, SSMethodOnePass);
   t.n = 3;
   t.storage = 0x40001;
@@ -219,12 +219,12 @@ TEST(StatsBasic, RefusesInOrder) {
   __ebodSSEditTask(empty, SSParamMean, &mean);
   __ebodSSEditTask(empty, SSParamRawSum1, &mean);
   EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodOnePass, nullptr), SSStatusBadObservationCount);
-  EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), -4020);
+  EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), SSStatusNoWeightSums);
   __eboiSSEditTask(empty, SSParamObservationCount, &one);
   EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodOnePass, nullptr), SSStatusNoObservations);
   EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), SSStatusOk);
   __ebodSSEditTask(empty, SSParamWeights, &mean);
-  EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), -4020);
+  EXPECT_EQ(_ebodSSBasic(empty, SSEstimateMean, SSMethodFromSums, nullptr), SSStatusNoWeightSums);
   __eboSSDeleteTask(&empty);
 }
 

@@ -114,9 +114,9 @@ TEST(StatsBlocks, LowerCentralSums) {
   const double &mean = t[SSParamMean][0], &fourth = t[SSParamCentralSum4][0];
   EXPECT_EQ(t.basic(SSEstimateCentralSum4, SSMethodOnePass), 0);
   const double once = fourth;
-  EXPECT_EQ(t.basic(SSEstimateCentralSum4, SSMethodOnePass), -4079);
+  EXPECT_EQ(t.basic(SSEstimateCentralSum4, SSMethodOnePass), SSStatusNoCentralSum3);
   t[SSParamCentralMoment3];
-  EXPECT_EQ(t.basic(SSEstimateCentralSum4, SSMethodOnePass), -4078);
+  EXPECT_EQ(t.basic(SSEstimateCentralSum4, SSMethodOnePass), SSStatusNoCentralSum2);
   EXPECT_EQ(fourth, once);
   EXPECT_EQ(mean, 28.5);
   t[SSParamCentralSum2];

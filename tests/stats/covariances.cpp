@@ -92,7 +92,8 @@ TYPED_TEST(Covariances, GroupsAreAsIfAlone) {
             }
           }
         }
-        for (std::int64_t j = 0; j < p; ++j) EXPECT_NEAR(pooledMean[j], meanSum[j] / weightSum, std::sqrt(n) * near);
+        for (std::int64_t j = 0; j < p; ++j)
+          EXPECT_NEAR(pooledMean[j], meanSum[j] / weightSum, std::sqrt(n) * near);
         for (std::int64_t k = 0; k < size; ++k) EXPECT_NEAR(pooled[k], productSum[k] / divisorSum, near);
       }
 }

@@ -178,7 +178,7 @@ TYPED_TEST(StatsOrder, AbsoluteDeviations) {
   EXPECT_EQ(means[1], t.untouched);
   t.n = 4;
   // About given means only the mean can be taken.
-  EXPECT_EQ(t.call(_ebodSSMAD, _ebosSSMAD, both, SSMethodGivenMean), -4006);
+  EXPECT_EQ(t.call(_ebodSSMAD, _ebosSSMAD, both, SSMethodGivenMean), SSStatusNoMean);
   t[SSParamMean] = {0, 0, 2.5};
   means[0] = medians[0] = 0;
   EXPECT_EQ(t.call(_ebodSSMAD, _ebosSSMAD, both, SSMethodGivenMean), SSStatusBadMethod);

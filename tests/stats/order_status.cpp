@@ -26,20 +26,20 @@ TEST(StatsOrderStatus, Quantiles) {
   t.give(SSParamObservationStorage, odd);
   EXPECT_EQ(run(), SSStatusBadStorage);
   t.give(SSParamObservationStorage, rows);
-  EXPECT_EQ(run(), -4023);
+  EXPECT_EQ(run(), SSStatusNoQuantiles);
   t.give(SSParamQuantiles);
-  EXPECT_EQ(run(), -4021);
+  EXPECT_EQ(run(), SSStatusNoQuantileOrders);
   t.give(SSParamQuantileOrders);
-  EXPECT_EQ(run(), -4022);
+  EXPECT_EQ(run(), SSStatusBadQuantileOrderCount);
   t.give(SSParamQuantileOrderCount, negative);
-  EXPECT_EQ(run(), -4022);
+  EXPECT_EQ(run(), SSStatusBadQuantileOrderCount);
   t.give(SSParamQuantileOrderCount, one);
   for (const double order : {-0.1, 1.5, double(NAN)}) {
     t.values[0] = order;
-    EXPECT_EQ(run(), -4022);
+    EXPECT_EQ(run(), SSStatusBadQuantileOrderCount);
   }
   t.values[0] = 1;
-  EXPECT_EQ(run(), -4024);
+  EXPECT_EQ(run(), SSStatusNoOrderStatistics);
   t.give(SSParamOrderStatistics);
   EXPECT_EQ(run(), SSStatusNoStorage);
   t.give(SSParamOrderStatisticsStorage, odd);
@@ -58,7 +58,7 @@ TEST(StatsOrderStatus, Sort) {
     return _ebodSSSort(t.task, 0, method, nullptr);
   };
   const std::int64_t rows = SSStorageRows, columns = SSStorageColumns, one = 1;
-  EXPECT_EQ(run(), -4084);
+  EXPECT_EQ(run(), SSStatusNoSortedObservations);
   t.give(SSParamSortedObservations);
   EXPECT_EQ(run(), SSStatusNoStorage);
   t.give(SSParamSortedObservationStorage, odd);
@@ -94,14 +94,14 @@ TEST(StatsOrderStatus, AbsoluteDeviations) {
   t.give(SSParamObservationStorage, rows);
   EXPECT_EQ(run(mean, 1), SSStatusNoObservations);
   t.give(SSParamObservations);
-  EXPECT_EQ(run(median | mean, 1), -4082);
+  EXPECT_EQ(run(median | mean, 1), SSStatusNoMedianAbsoluteDeviation);
   t.give(SSParamMedianAbsoluteDeviation);
   EXPECT_EQ(run(median, 2), SSStatusBadMethod);
-  EXPECT_EQ(run(median | mean, 1), -4083);
-  EXPECT_EQ(run(mean, 2), -4083);
+  EXPECT_EQ(run(median | mean, 1), SSStatusNoMeanAbsoluteDeviation);
+  EXPECT_EQ(run(mean, 2), SSStatusNoMeanAbsoluteDeviation);
   t.give(SSParamMeanAbsoluteDeviation);
   EXPECT_EQ(run(mean, 2), SSStatusBadMethod);
-  EXPECT_EQ(run(mean, SSMethodGivenMean), -4006);
+  EXPECT_EQ(run(mean, SSMethodGivenMean), SSStatusNoMean);
   EXPECT_EQ(run(0, 0), SSStatusOk);
 }
 
@@ -115,9 +115,9 @@ TEST(StatsOrderStatus, MinimumAndMaximum) {
   t.give(SSParamObservationStorage, odd);
   EXPECT_EQ(run(SSEstimateMinimum, 1), SSStatusBadStorage);
   t.give(SSParamObservationStorage, rows);
-  EXPECT_EQ(run(SSEstimateMinimum | SSEstimateMaximum, 1), -4015);
+  EXPECT_EQ(run(SSEstimateMinimum | SSEstimateMaximum, 1), SSStatusNoMinimum);
   t.give(SSParamMinimum);
-  EXPECT_EQ(run(SSEstimateMinimum | SSEstimateMaximum, 1), -4016);
+  EXPECT_EQ(run(SSEstimateMinimum | SSEstimateMaximum, 1), SSStatusNoMaximum);
   EXPECT_EQ(run(SSEstimateMinimum, SSMethodGivenMean), SSStatusBadMethod);
   EXPECT_EQ(run(0, 1), SSStatusOk);
   EXPECT_EQ(run(SSEstimateMinimum, 1), SSStatusBadObservationCount);
@@ -129,11 +129,11 @@ TEST(StatsOrderStatus, WeightedMedian) {
   const std::int64_t rows = SSStorageRows;
   EXPECT_EQ(run(), SSStatusNoStorage);
   t.give(SSParamObservationStorage, rows);
-  EXPECT_EQ(run(), -4005);
+  EXPECT_EQ(run(), SSStatusNoWeights);
   t.give(SSParamWeights);
-  EXPECT_EQ(run(), -4021);
+  EXPECT_EQ(run(), SSStatusNoQuantileOrders);
   t.give(SSParamQuantileOrders);
-  EXPECT_EQ(run(), -4023);
+  EXPECT_EQ(run(), SSStatusNoQuantiles);
   t.give(SSParamQuantiles);
   EXPECT_EQ(run(), SSStatusBadObservationCount);
 }
