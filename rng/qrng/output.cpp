@@ -82,7 +82,7 @@ WIDEST void walkGroups(const Block& block, std::uint32_t index, std::int64_t cou
   }
 }
 
-// Without rows, which is a tenth as fast.
+// Without rows, which is a fifth as fast.
 template <class T, class Form>
 WIDEST void walkNumbers(const Sequence& s, std::uint32_t count, T* r, Form form) {
   const std::int64_t dimension = s.state.dimension;
@@ -164,7 +164,7 @@ void walkPoints(const Sequence& s, std::uint32_t count, T* r, Form form, bool on
 // Whole points. Requests that are shared have a form of their own, also when one thread is faster.
 template <class T, class Form, class SharedForm>
 void wholePoints(const Sequence& s, std::uint32_t count, T* r, Form form, SharedForm sharedForm) {
-  constexpr std::int64_t worthThreads = 1 << 20;
+  constexpr std::int64_t worthThreads = 1 << 22;
   if (isShared(count, s.state.dimension))
     walkPoints(s, count, r, sharedForm, std::int64_t{count} * s.state.dimension >= worthThreads);
   else

@@ -311,7 +311,7 @@ TEST(Images, DamagedOnesDoNoHarm) {
     if ((id == BrngARS5 && !__eboCPUisAES()) || (id == BrngHardware && !__eboCPUisRDRAND())) continue;
     const Stream stream(id, {3});
     stream.words(5);
-    addBuffer(stream, 2, 16);
+    rng::keptRecord<Record>(stream);
     images.push_back(save(stream));
   }
   Words own = {330, 1, 4};

@@ -201,7 +201,7 @@ TEST(QuasiRandom, ThreadsGiveTheSamePoints) {
       const Stream whole(id, own);
       whole.words(dimension * 5 + 3);
       const Stream split(whole);
-      const int n = 3 << 20, most = 700000;
+      const int n = 5 << 20, most = 1 << 20;
       const Words all = whole.words(n);
       for (int from = 0; from < n; from += most) {
         const Words part = split.words(std::min(most, n - from));
