@@ -180,6 +180,22 @@ ZYN_REAL(LGamma)
 ZYN_REAL(TGamma)
 ZYN_REAL(ExpInt1)
 
+/* Complex functions */
+ZYN_COMPLEX_TO_REAL(Abs)
+ZYN_COMPLEX_TO_REAL(Arg) /* the angle, from -pi to pi */
+/* cos a + i sin a of a real a */
+ZYN_ONE_TO_ONE(c, CIS, float, zyn_complex8)
+ZYN_ONE_TO_ONE(z, CIS, double, zyn_complex16)
+ZYN_COMPLEX(Conj)
+ZYN_COMPLEX_TWO_ARGUMENTS(Add)
+ZYN_COMPLEX_TWO_ARGUMENTS(Sub)
+
+/* Packing and unpacking by increment, by index, by mask */
+ZYN_PACK_TYPE(s, float)
+ZYN_PACK_TYPE(d, double)
+ZYN_PACK_TYPE(c, zyn_complex8)
+ZYN_PACK_TYPE(z, zyn_complex16)
+
 /* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
 
 /* Inverse trigonometry and hyperbolic functions */
@@ -196,7 +212,7 @@ ZYN_REAL(Acosh)
 ZYN_REAL(Asinh)
 ZYN_REAL(Atanh)
 
-/* Complex functions */
+/* More complex functions */
 ZYN_COMPLEX(Sqrt)
 ZYN_COMPLEX(Exp)
 ZYN_COMPLEX(Ln)
@@ -213,25 +229,12 @@ ZYN_COMPLEX(Atanh)
 ZYN_COMPLEX(Cosh)
 ZYN_COMPLEX(Sinh)
 ZYN_COMPLEX(Tanh)
-ZYN_COMPLEX(Conj)
-ZYN_COMPLEX_TO_REAL(Abs)
-ZYN_COMPLEX_TO_REAL(Arg)
-ZYN_ONE_TO_ONE(c, CIS, float, zyn_complex8)
-ZYN_ONE_TO_ONE(z, CIS, double, zyn_complex16)
-ZYN_COMPLEX_TWO_ARGUMENTS(Add)
-ZYN_COMPLEX_TWO_ARGUMENTS(Sub)
 ZYN_COMPLEX_TWO_ARGUMENTS(Mul)
 ZYN_COMPLEX_TWO_ARGUMENTS(MulByConj)
 ZYN_COMPLEX_TWO_ARGUMENTS(Div)
 ZYN_COMPLEX_TWO_ARGUMENTS(Pow)
 ZYN_POWX(c, zyn_complex8)
 ZYN_POWX(z, zyn_complex16)
-
-/* Packing and unpacking by increment, by index, by mask */
-ZYN_PACK_TYPE(s, float)
-ZYN_PACK_TYPE(d, double)
-ZYN_PACK_TYPE(c, zyn_complex8)
-ZYN_PACK_TYPE(z, zyn_complex16)
 
 #ifdef __cplusplus
 }

@@ -42,6 +42,7 @@ Both<V> select(Integers<V> mask, const Both<V>& a, const Both<V>& b) {
 // `aside` may mark further lanes for `special`, whatever their path.
 template <class K, class V, class Result = V>
 struct TwoPaths : Periodic {
+  using Argument = V;
   static Integers<V> aside(V) { return Integers<V>{}; }
 
   static Integers<V> eval(V x, V& y) requires std::is_same_v<Result, V> {
@@ -102,6 +103,7 @@ struct TwoPaths : Periodic {
     y[0] = r.sine;
     y[1] = r.cosine;
   }
+  static void put(const Both<V>& r, ComplexVector<V> (&z)[1]) { z[0] = {r.cosine, r.sine}; }
 
   static Result evaluate(V x, Integers<V>& special) {
     if (ordinary(x)) [[likely]]

@@ -130,9 +130,28 @@ struct SinCosDoubleEP : SinCosDouble<SinCosDoubleEP> {
   }
 };
 
+// Both as one complex number, cos x + i sin x
+template <class K, class V = typename K::Argument>
+struct Cis : K {
+  static Integers<V> eval(V x, ComplexVector<V>& z) {
+    V sine, cosine;
+    const Integers<V> special = K::eval(x, sine, cosine);
+    z = {cosine, sine};
+    return special;
+  }
+  template <class T>
+  static int special(T x, Complex<T>& z) {
+    K::special(x, z.im, z.re);
+    return noError;
+  }
+};
+
 }  // namespace
 
 ARQ_EXPORT(s, SinCos, SinCosFloatLA, SinCosFloatHA, SinCosFloatEP, 8.3f, 16.2f, 6.9f)
 ARQ_EXPORT(d, SinCos, SinCosDoubleLA, SinCosDoubleHA, SinCosDoubleEP, 26.767f, 32.735f, 19.446f)
+
+ARQ_EXPORT(c, CIS, Cis<SinCosFloatLA>, Cis<SinCosFloatHA>, Cis<SinCosFloatEP>, 10.73f, 16.016f, 9.633f)
+ARQ_EXPORT(z, CIS, Cis<SinCosDoubleLA>, Cis<SinCosDoubleHA>, Cis<SinCosDoubleEP>, 31.036f, 34.944f, 23.295f)
 
 }  // namespace vecmath
