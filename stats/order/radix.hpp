@@ -13,14 +13,20 @@ using Key = std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>;
 template <class T>
 inline constexpr Key<T> signBit = Key<T>{1} << (8 * sizeof(T) - 1);
 
+// All bits set when the highest one is, without a branch
+template <class K>
+K highestEverywhere(K key) {
+  return static_cast<K>(static_cast<std::make_signed_t<K>>(key) >> (8 * sizeof(K) - 1));
+}
+
 template <class T>
 Key<T> keyOf(T value) {
   const Key<T> bits = std::bit_cast<Key<T>>(value);
-  return bits ^ (bits & signBit<T> ? ~Key<T>{0} : signBit<T>);
+  return bits ^ (highestEverywhere(bits) | signBit<T>);
 }
 template <class T>
 T valueOf(Key<T> key) {
-  return std::bit_cast<T>(key ^ (key & signBit<T> ? signBit<T> : ~Key<T>{0}));
+  return std::bit_cast<T>(key ^ (~highestEverywhere(key) | signBit<T>));
 }
 
 // Ascending; `work` has room for n values. 0, -8 for a null pointer, -6 for less than one value.

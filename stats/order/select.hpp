@@ -1,27 +1,14 @@
 // Values of given ranks without sorting, for quantiles. Works on keys (see radix.hpp), so that NaNs and
 // signed zeros have their places too.
 //
-// The range that holds the rank is cut at a pivot again and again. The cut moves every key and lets a
-// comparison decide only how far an index goes, which leaves the processor nothing to mispredict.
+// The range that holds the rank is cut at a pivot again and again.
 #pragma once
 #include <algorithm>
 
+#include "stats/order/cut.hpp"
 #include "stats/order/radix.hpp"
 
 namespace stats {
-
-// Keys l .. r-1 in two parts, of which the first holds those that `before` accepts; the start of the second.
-template <class K, class F>
-std::int64_t cut(K* keys, std::int64_t l, std::int64_t r, F before) {
-  std::int64_t middle = l;
-  for (std::int64_t i = l; i < r; ++i) {
-    const K key = keys[i];
-    keys[i] = keys[middle];
-    keys[middle] = key;
-    middle += before(key);
-  }
-  return middle;
-}
 
 // A key that should have about as many of l .. r-1 below it as rank k.
 template <class K>
@@ -40,12 +27,12 @@ void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
   constexpr int few = 32, patience = 100;  // of which unlucky pivots use more than lucky ones
   for (int tries = 0; r - l > few && tries < patience; ++tries) {
     const K pivot = choosePivot(keys, l, r, k);
-    const std::int64_t middle = cut(keys, l, r, [=](K key) { return key < pivot; });
+    const std::int64_t middle = cutBelow(keys, l, r, pivot);
     if (k < middle) {
       r = middle;
       continue;
     }
-    l = cut(keys, middle, r, [=](K key) { return key == pivot; });
+    l = pivot < ~K{0} ? cutBelow(keys, middle, r, pivot + 1) : r;  // behind those that equal it
     if (k < l) return;
   }
   std::sort(keys + l, keys + r);
