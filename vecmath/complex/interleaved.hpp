@@ -29,10 +29,10 @@ struct EitherPart {
       return signs((I64)mask.parts | (I64)mask.parts << 32);
     } else {
       unsigned bits = signs(mask.parts);
+      if (bits == 0) [[likely]]
+        return 0;
       bits |= bits >> 1;
-      if constexpr (Lanes<I>::count == 2) return bits & 1;
-      bits = (bits & 1) | (bits & 4) >> 1 | (bits & 16) >> 2 | (bits & 64) >> 3;
-      return bits;
+      return (bits & 1) | (bits & 4) >> 1 | (bits & 16) >> 2 | (bits & 64) >> 3;
     }
   }
 };

@@ -1,7 +1,8 @@
-// Sums and products together with what their rounding loses, for numbers and for vectors of them, in float
-// and in double. The last digits of results depend on the order of these operations: it stays as it is.
+// Sums and products together with what their rounding loses, for vectors and for numbers, long doubles among
+// them. The last digits of results depend on the order of these operations: it stays as it is.
 #pragma once
 #include <concepts>
+#include <limits>
 
 #include "common/simd.hpp"
 
@@ -48,7 +49,8 @@ Pair<N> split(N x, std::type_identity_t<N> splitter) {
 }
 template <std::floating_point T>
 Pair<T> split(T x) {
-  return split(x, std::is_same_v<T, float> ? T{0x1p12 + 1} : T{0x1p27 + 1});
+  constexpr int half = (std::numeric_limits<T>::digits + 1) / 2;
+  return split(x, static_cast<T>((1ull << half) + 1));
 }
 
 // ---- Exact sums and products ----

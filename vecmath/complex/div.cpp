@@ -1,0 +1,118 @@
+// a / b = a conj(b) / |b|²
+//
+//   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles with each factor in two parts
+//   EP      the plain formula, with the processor's estimate of 1 / |b|² for floats; no number is special
+#include "vecmath/complex/extended.hpp"
+#include "vecmath/complex/products.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
+
+namespace {
+
+// a conj(b) times a factor
+template <class C, class V>
+C plainQuotient(C a, C b, V factor) {
+  return {(a.re * b.re + a.im * b.im) * factor, (a.im * b.re - a.re * b.im) * factor};
+}
+template <class C>
+auto square(C b) {
+  return b.re * b.re + b.im * b.im;
+}
+
+// The quotient by zero, and those with an infinite or a NaN part
+template <class T>
+Complex<T> openQuotient(Complex<T> a, Complex<T> b) {
+  constexpr T infinity = std::numeric_limits<T>::infinity(), nan = std::numeric_limits<T>::quiet_NaN();
+  if (isInfinite(b) && isFinite(a)) {
+    // Long doubles, for the sum of two large parts
+    const Complex<T> along = direction(b);
+    const auto [re, im] = plainQuotient(Complex<long double>{a.re, a.im}, {along.re, along.im}, 0.0L);
+    return {static_cast<T>(re), static_cast<T>(im)};
+  }
+  if (isZero(b) && (isInfinite(a) || !hasNaN(a))) {
+    const T pole = std::copysign(infinity, b.re);
+    return {a.re * pole, a.im * pole};
+  }
+  if (isInfinite(a) && isFinite(b)) return plainQuotient(direction(a), b, infinity);
+  return {nan, nan};
+}
+
+// ---- Floats
+
+struct DivFloat : Kernel {
+  static constexpr char name[] = "Div";
+  static I32 eval(C32 a, C32 b, C32& r) {
+    const auto quotient = [](C64 a, C64 b) { return plainQuotient(a, b, 1 / square(b)); };
+    const C64 low = quotient({widenLow(a.re), widenLow(a.im)}, {widenLow(b.re), widenLow(b.im)});
+    const C64 high = quotient({widenHigh(a.re), widenHigh(a.im)}, {widenHigh(b.re), widenHigh(b.im)});
+    r = {narrow(low.re, high.re), narrow(low.im, high.im)};
+    return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+  }
+  static int special(Complex<float> a, Complex<float> b, Complex<float>& r) {
+    if (isFinite(a) && isFinite(b) && !isZero(b)) return overflow;
+    r = openQuotient(a, b);
+    return noError;
+  }
+};
+
+struct DivFloatEP : Kernel {
+  static void eval(C32 a, C32 b, C32& r) { r = plainQuotient(a, b, reciprocalEstimate(square(b))); }
+};
+
+// ---- Doubles
+
+// |b|² with a short head, whose products with others are exact, and 1 / |b|²
+struct Divisor {
+  Pair<F64> square;
+  F64 inverse;
+  explicit Divisor(C64 b) {
+    const Pair<F64> re = split(b.re), im = split(b.im);
+    const Pair<F64> heads = add(re.high * re.high, im.high * im.high);
+    square = join(heads.high, heads.low, squareRest(re) + squareRest(im));
+    inverse = 1 / sum(square);
+  }
+  F64 operator()(const TwoProducts<F64>& dividend) const {
+    const auto [high, low] = dividend.exact;
+    const F64 first = head(high * inverse);
+    const F64 quotient = first + ((high - first * square.high) + (low - first * square.low)) * inverse;
+    return settled(quotient, dividend.plain);
+  }
+};
+
+struct DivDouble : Kernel {
+  static constexpr char name[] = "Div";
+  static constexpr X87 x87 = X87::precision64;
+
+  static I64 eval(C64 a, C64 b, C64& r) {
+    const Divisor by(b);
+    r = {by({a.re, b.re, a.im, b.im}), by({a.im, b.re, -a.re, b.im})};
+    return outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | outsideAndNotZero(b, 0x1p-459, 0x1.306fep471) |
+           (by.square.high == 0);
+  }
+  static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
+    a = asRead(a), b = asRead(b);
+    if (!isFinite(a) || !isFinite(b) || isZero(b)) {
+      r = openQuotient(a, b);
+      return noError;
+    }
+    using Long = TwoProducts<long double>;
+    const long double square = sum(Long(b.re, b.re, b.im, b.im).exact);
+    const auto quotient = [=](const Long& dividend) {
+      return toDouble(settled(sum(dividend.exact), dividend.plain) / square);
+    };
+    r = asRead(Complex<double>{quotient({a.re, b.re, a.im, b.im}), quotient({a.im, b.re, -a.re, b.im})});
+    return isInfinite(r) ? overflow : noError;
+  }
+};
+
+struct DivDoubleEP : Kernel {
+  static void eval(C64 a, C64 b, C64& r) { r = plainQuotient(a, b, 1 / square(b)); }
+};
+
+}  // namespace
+
+ARQ_EXPORT(c, Div, DivFloat, DivFloat, DivFloatEP, 12.124f, 12.124f, 3.83f)
+ARQ_EXPORT(z, Div, DivDouble, DivDouble, DivDoubleEP, 88.719f, 88.719f, 12.22f)
+
+}  // namespace vecmath

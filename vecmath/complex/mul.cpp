@@ -1,0 +1,133 @@
+// a b and a conj(b)
+//
+//   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles by exact products
+//   EP      the plain formula, and the same as HA where it has lost 10 (float) or 20 binary digits
+#include "vecmath/complex/extended.hpp"
+#include "vecmath/complex/products.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
+
+namespace {
+
+// The product with an infinite or a NaN part. An infinity counts as such even beside a NaN.
+template <class T>
+Complex<T> openProduct(Complex<T> a, Complex<T> b) {
+  const bool zero = isZero(a) || isZero(b);
+  if (!zero && ((isInfinite(a) && (isInfinite(b) || !hasNaN(b))) || (isInfinite(b) && !hasNaN(a)))) {
+    if (isInfinite(a)) a = direction(a);
+    if (isInfinite(b)) b = direction(b);
+    constexpr T infinity = std::numeric_limits<T>::infinity();
+    return {(a.re * b.re - a.im * b.im) * infinity, (a.im * b.re + a.re * b.im) * infinity};
+  }
+  const auto firstNaN = [](auto... parts) {
+    for (const T part : {parts...})
+      if (std::isnan(part)) return part * 1;
+    return opaque(T{0}) * std::numeric_limits<T>::infinity();
+  };
+  return {firstNaN(b.re, a.re, a.im, b.im), firstNaN(a.im, b.re, a.re, b.im)};
+}
+
+// ---- Floats
+
+C64 product(C64 a, C64 b) { return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re}; }
+
+struct MulFloat : Kernel {
+  using Numbers = C32;
+  static constexpr char name[] = "Mul";
+  static I32 eval(C32 a, C32 b, C32& r) {
+    const auto low = [](C32 z) { return C64{widenLow(z.re), widenLow(z.im)}; };
+    const auto high = [](C32 z) { return C64{widenHigh(z.re), widenHigh(z.im)}; };
+    const C64 first = product(low(a), low(b)), second = product(high(a), high(b));
+    r = {narrow(first.re, second.re), narrow(first.im, second.im)};
+    return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+  }
+  static int special(Complex<float> a, Complex<float> b, Complex<float>& r) {
+    if (isFinite(a) && isFinite(b)) return overflow;
+    r = openProduct(a, b);
+    return noError;
+  }
+};
+
+// Whether a sum has kept its digits, though the second summand may have cancelled most of the first. NaNs
+// have not.
+template <class V, class T>
+Integers<V> kept(V sum, V second, T share) {
+  return abs(second) * share <= abs(sum);
+}
+
+struct MulFloatEP : Kernel {
+  using Numbers = C32;
+  static I32 eval(C32 a, C32 b, C32& r) {
+    const F32 p = a.re * b.re, q = a.im * b.im, s = a.im * b.re, t = a.re * b.im;
+    r = {p - q, s + t};
+    return ~(kept(r.re, q, 0x1p-10f) & kept(r.im, t, 0x1p-10f));
+  }
+  static int special(Complex<float> a, Complex<float> b, Complex<float>& r) {
+    if (isFinite(a) && isFinite(b)) {
+      const double x = a.re, y = a.im, u = b.re, v = b.im;
+      r = {static_cast<float>(x * u - y * v), static_cast<float>(x * v + y * u)};
+    } else {
+      r = openProduct(a, b);
+    }
+    return noError;
+  }
+};
+
+// ---- Doubles
+
+struct MulDouble : Kernel {
+  using Numbers = C64;
+  static constexpr char name[] = "Mul";
+  static constexpr X87 x87 = X87::precision64;
+
+  static I64 eval(C64 a, C64 b, C64& r) {
+    const TwoProducts re(a.re, b.re, -a.im, b.im), im(a.im, b.re, a.re, b.im);
+    r = {settled(sum(re.exact), re.plain), settled(sum(im.exact), im.plain)};
+    return outsideAndNotZero(a, 0x1p-459, 0x1.6a09ep510) | outsideAndNotZero(b, 0x1p-459, 0x1.6a09ep510);
+  }
+  static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
+    a = asRead(a), b = asRead(b);
+    if (!isFinite(a) || !isFinite(b)) {
+      r = openProduct(a, b);
+      return noError;
+    }
+    const auto rounded = [](const TwoProducts<long double>& part) {
+      return toDouble(settled(sum(part.exact), part.plain));
+    };
+    r = asRead(Complex<double>{rounded({a.re, b.re, -a.im, b.im}), rounded({a.im, b.re, a.re, b.im})});
+    return isInfinite(r) ? overflow : noError;
+  }
+};
+
+struct MulDoubleEP : MulDouble {
+  static I64 eval(C64 a, C64 b, C64& r) {
+    const F64 p = a.re * b.re, q = a.im * b.im, s = a.im * b.re, t = a.re * b.im;
+    r = {p - q, s + t};
+    return ~(kept(r.re, q, 0x1p-20) & kept(r.im, t, 0x1p-20));
+  }
+  static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
+    MulDouble::special(a, b, r);
+    return noError;
+  }
+};
+
+template <class K>
+struct ByConjugate : K {
+  static constexpr char name[] = "MulByConj";
+  using Numbers = typename K::Numbers;
+  using Number = typename Lanes<Numbers>::Element;
+  static auto eval(Numbers a, Numbers b, Numbers& r) { return K::eval(a, conjugate(b), r); }
+  static int special(Number a, Number b, Number& r) { return K::special(a, conjugate(b), r); }
+};
+
+}  // namespace
+
+ARQ_EXPORT(c, Mul, MulFloat, MulFloat, MulFloatEP, 9.29f, 9.29f, 3.977f)
+ARQ_EXPORT(z, Mul, MulDouble, MulDouble, MulDoubleEP, 62.608f, 62.608f, 8.608f)
+ARQ_EXPORT(c, MulByConj, ByConjugate<MulFloat>, ByConjugate<MulFloat>, ByConjugate<MulFloatEP>, 9.29f, 9.29f,
+           3.979f)
+ARQ_EXPORT(z, MulByConj, ByConjugate<MulDouble>, ByConjugate<MulDouble>, ByConjugate<MulDoubleEP>, 62.525f,
+           62.525f, 8.611f)
+
+}  // namespace vecmath

@@ -1,0 +1,68 @@
+// Sums of two products, which the products and quotients of complex numbers are made of: the products and
+// their sum are kept in two parts, so that results are right to the last digit whatever cancels.
+#pragma once
+#include "vecmath/complex/overflow.hpp"
+#include "vecmath/parts/exact.hpp"
+
+namespace vecmath {
+
+// a b + c d, for vectors of doubles. Single doubles of any size are multiplied as long doubles, which have
+// the exponents for all their products.
+template <class N>
+struct TwoProducts {
+  Pair<N> exact;
+  N plain;  // one addition, which gives a sum of zero its sign
+  TwoProducts(N a, N b, N c, N d) {
+    const Pair<N> p = multiply(a, b), q = multiply(c, d), sum = add(p.high, q.high), rest = add(p.low, q.low);
+    plain = sum.high;
+    exact.high = plain + rest.high;
+    exact.low = ((plain - exact.high) + rest.high) + (sum.low + rest.low);
+  }
+};
+inline F64 settled(F64 result, F64 plain) { return select(result == 0, plain, result); }
+inline long double settled(long double result, long double plain) { return result == 0 ? plain : result; }
+
+// Marks the lanes with a part that is neither zero nor in [low, high). Purely real and purely imaginary
+// numbers are common.
+inline I64 outsideAndNotZero(const C64& z, double low, double high) {
+  const auto marked = [=](F64 x) { return outside(x, low, high) & (x != 0); };
+  return marked(z.re) | marked(z.im);
+}
+
+// In a single number a NaN keeps its sign.
+inline C32 conjugate(C32 z) { return {z.re, -z.im}; }
+inline C64 conjugate(C64 z) { return {z.re, -z.im}; }
+template <class T>
+Complex<T> conjugate(Complex<T> z) {
+  return {z.re, std::isnan(z.im) ? z.im : -z.im};
+}
+
+template <class T>
+bool isFinite(Complex<T> z) {
+  return std::isfinite(z.re) && std::isfinite(z.im);
+}
+template <class T>
+bool isInfinite(Complex<T> z) {
+  return std::isinf(z.re) || std::isinf(z.im);
+}
+template <class T>
+bool hasNaN(Complex<T> z) {
+  return std::isnan(z.re) || std::isnan(z.im);
+}
+template <class T>
+bool isZero(Complex<T> z) {
+  return z.re == 0 && z.im == 0;
+}
+// As the control registers have it: subnormal parts may count as zeros, and NaNs become quiet.
+template <class T>
+Complex<T> asRead(Complex<T> z) {
+  return {opaque(z.re) * 1, opaque(z.im) * 1};
+}
+// The direction of an infinite number: its infinite parts as 1, the others as 0, signs kept
+template <class T>
+Complex<T> direction(Complex<T> z) {
+  const auto one = [](T x) { return std::copysign(std::isinf(x) ? T{1} : T{0}, x); };
+  return {one(z.re), one(z.im)};
+}
+
+}  // namespace vecmath
