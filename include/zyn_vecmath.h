@@ -147,6 +147,11 @@ ZYN_REAL(Sind)
 ZYN_REAL(Cosd)
 ZYN_REAL(Tand)
 
+/* Hyperbolic functions */
+ZYN_REAL(Acosh)
+ZYN_REAL(Asinh)
+ZYN_REAL(Atanh)
+
 /* Two arguments */
 ZYN_REAL_TWO_ARGUMENTS(Add)
 ZYN_REAL_TWO_ARGUMENTS(Sub)
@@ -211,9 +216,6 @@ ZYN_REAL(Atanpi)
 ZYN_REAL(Cosh)
 ZYN_REAL(Sinh)
 ZYN_REAL(Tanh)
-ZYN_REAL(Acosh)
-ZYN_REAL(Asinh)
-ZYN_REAL(Atanh)
 
 /* More complex functions */
 ZYN_COMPLEX(Sqrt)

@@ -111,11 +111,14 @@ template <class V>
 V squareRest(Pair<V> a) {
   return (a.high + sum(a)) * a.low;
 }
-// The root of a + b + rest, a and b >= 0
+// The root of a + b + rest, a and b >= 0. (That of 0 is 0, for the smallest normal number changes no other
+// divisor.)
 template <class V>
 Pair<V> root(V a, V b, V rest) {
   const V large = max(a, b), small = min(a, b), r = sqrt((large + small) + rest), high = head(r);
-  return {high, (((large - high * high) + small) + rest) / (r + high)};
+  using T = typename Lanes<V>::Element;
+  return {high,
+          (((large - high * high) + small) + rest) / max(r + high, V{} + std::numeric_limits<T>::min())};
 }
 
 }  // namespace vecmath

@@ -1,12 +1,9 @@
-// ln(1 + w), for Log1p and the inverse hyperbolic functions: 1 + w is the rounded sum s and what it lacks.
+// ln(s + rest), for Log1p and the inverse hyperbolic functions: s is a sum, and the rest is what it lacks.
 //
 //   float   HA  ln s = k ln 2 + ln(256/R) + ln(m R / 256), with s = 2^k m; the last of degree 3
 //           LA  ln s = k ln 2 + ln m, the last of degree 9 in m - 1; EP degree 5
 //   double  HA  ln s = k ln 2 + ln(1024/R) + ln(m R / 1024), the last of degree 5
 //           LA  the same with a table of one number a row; EP degree 3
-//
-// Each function takes s, the rest, the part of the exponent that s doesn't hold, and HA what is too small for
-// the rest.
 #pragma once
 #include "vecmath/parts/log_parts.hpp"
 
@@ -21,7 +18,9 @@ V missing(V w, V s) {
   return small ? w + (one - s) : min(w, one) + (max(w, one) - s);
 }
 
-// The sum without its last digits, so that m R is exact; next to 0 it is so anyway.
+// The sum without its last digits, so that m R is exact; next to 1 it is so anyway.
+inline F32 shortened(F32 sum) { return (F32)((I32)sum & 0xFFFFFF00); }
+inline F64 shortened(F64 sum) { return (F64)((I64)sum & -1024); }
 inline F32 shortened(F32 sum, F32 w) { return (F32)((I32)sum & (0xFFFFFF00 | (abs(w) < 0x1p-12f))); }
 inline F64 shortened(F64 sum, F64 w) { return (F64)((I64)sum & (-1024 | (abs(w) < 0x1p-31))); }
 
@@ -42,8 +41,8 @@ struct Reduced {
   static F64 power(F64 s) { return (F64)(0x7F40000000000000 - ((I64)s & 0x7FF0000000000000)); }
 };
 
-template <class... Low>
-F32 lnHA(F32 s, F32 rest, F32 exponent, Low... more) {
+// By the exponent field of s, to which more may have been added
+inline F32 lnHA(F32 s, F32 rest, F32 exponent) {
   const Reduced<F32> r(s, rest);
   F32 high, low;
   lookup<log1pRowsFloat>(r.near.row, high, low);
@@ -51,17 +50,16 @@ F32 lnHA(F32 s, F32 rest, F32 exponent, Low... more) {
   low += exponent * 1.4285906e-6f;
   const F32 u = r.v + r.w, sum = u + high, lost = u - (sum - high);
   const F32 tail = (-0.5000032f + 0.33333758f * u) * (u * u);
-  return ((((r.w - (u - r.v)) + ... + (more * r.scale)) + tail) + (low + lost)) + sum;
+  return (((r.w - (u - r.v)) + tail) + (low + lost)) + sum;
 }
-template <class... Low>
-F64 lnHA(F64 s, F64 rest, F64 exponent, Low... more) {
+inline F64 lnHA(F64 s, F64 rest, F64 exponent) {
   const Reduced<F64> r(s, rest);
   F64 high, low;
   lookup(lnRows, r.near.row, high, low);
   high += exponent * 0.6931471805582987;
   low += exponent * 1.6465949582866463e-12;
   const F64 u = r.v + r.w, sum = high + u, lost = u - (sum - high);
-  return (lost + ((low + ((r.w - (u - r.v)) + ... + (more * r.scale))) + lnTail(u))) + sum;
+  return (lost + ((low + (r.w - (u - r.v))) + lnTail(u))) + sum;
 }
 
 template <auto... coefficients>

@@ -1,0 +1,115 @@
+// Hyperbolic functions and their inverses: known results, and errors over all arguments.
+#include "tests/support/known.hpp"
+
+namespace {
+
+constexpr float inf = INFINITY, nan = NAN, largest = std::numeric_limits<float>::max();
+constexpr double infinity = INFINITY, notANumber = NAN, last = std::numeric_limits<double>::max();
+
+class Hyperbolic : public KnownResults {};
+
+// Among arguments that all of these functions take without special care, but Acosh
+template <class T>
+void checkAll(std::initializer_list<Known<T>> list) {
+  for (const Known<T>& k : list) check(k, T(0.5));
+}
+
+TEST_F(Hyperbolic, FloatInverses) {
+  for (const Known<float>& k : {
+           FLOATS(Acosh, 1, 0),
+           FLOATS(Acosh, 0x1p30f, 21.487562f),
+           FLOATS(Acosh, largest, 89.415985f),
+           FLOATS(Acosh, inf, inf),
+           FLOATS(Acosh, nan, nan),
+           FLOATS(Acosh, 0.99999994f, -nan, 1),
+           FLOATS(Acosh, -0.0f, -nan, 1),
+           FLOATS(Acosh, -inf, -nan, 1),
+       })
+    check(k);
+  checkAll<float>({
+      FLOATS(Asinh, 0, 0),
+      FLOATS(Asinh, -0.0f, -0.0f),
+      FLOATS(Asinh, -0x1p-149f, -0x1p-149f),
+      FLOATS(Asinh, 1e-5f, 1e-5f),
+      FLOATS(Asinh, -0x1p30f, -21.487562f),
+      FLOATS(Asinh, largest, 89.415985f),
+      FLOATS(Asinh, -inf, -inf),
+      FLOATS(Asinh, nan, nan),
+      FLOATS(Atanh, 0, 0),
+      FLOATS(Atanh, -0.0f, -0.0f),
+      FLOATS(Atanh, 0x1p-149f, 0x1p-149f),
+      FLOATS(Atanh, -1e-5f, -1e-5f),
+      FLOATS(Atanh, 1, inf, 2),
+      FLOATS(Atanh, -1, -inf, 2),
+      FLOATS(Atanh, 1.0000001f, -nan, 1),
+      FLOATS(Atanh, -inf, -nan, 1),
+      FLOATS(Atanh, nan, nan),
+  });
+}
+TEST_F(Hyperbolic, DoubleInverses) {
+  for (const Known<double>& k : {
+           DOUBLES(Acosh, 1, 0),
+           DOUBLES(Acosh, infinity, infinity),
+           DOUBLES(Acosh, notANumber, notANumber),
+           DOUBLES(Acosh, 0.9999999999999999, -notANumber, 1),
+           DOUBLES(Acosh, 0, -notANumber, 1),
+       })
+    check(k);
+  checkAll<double>({
+      DOUBLES(Asinh, -0.0, -0.0),
+      DOUBLES(Asinh, 0x1p-1074, 0x1p-1074),
+      DOUBLES(Asinh, infinity, infinity),
+      DOUBLES(Asinh, notANumber, notANumber),
+      DOUBLES(Atanh, -0.0, -0.0),
+      DOUBLES(Atanh, 0x1p-1074, 0x1p-1074),
+      DOUBLES(Atanh, -1, -infinity, 2),
+      DOUBLES(Atanh, 1.0000000000000002, -notANumber, 1),
+      DOUBLES(Atanh, infinity, -notANumber, 1),
+      DOUBLES(Atanh, notANumber, notANumber),
+  });
+}
+
+// Where subnormal numbers count as zeros, the normal ones next to them keep all digits.
+template <class T>
+void checkFlushed(std::initializer_list<Known<T>> functions) {
+  const T subnormal = std::numeric_limits<T>::denorm_min() * 77,
+          normal = std::numeric_limits<T>::min() * T(1.7);
+  for (const Known<T>& k : functions)
+    for (const auto function : {k.la, k.ha, k.ep}) {
+      const T x[4] = {-subnormal, normal, subnormal, -normal};
+      T y[4];
+      function(4, x, y);
+      for (int i = 0; i < 4; ++i) EXPECT_EQ(bits(y[i]), bits(i % 2 ? x[i] : T(i - 1) * 0)) << k.name;
+    }
+}
+TEST_F(Hyperbolic, FlushingSubnormalNumbers) {
+  _arqSetMode(FTZDAZ_ON);
+  checkFlushed<float>({FLOATS(Asinh, 0, 0), FLOATS(Atanh, 0, 0)});
+  checkFlushed<double>({DOUBLES(Asinh, 0, 0), DOUBLES(Atanh, 0, 0)});
+  _arqSetMode(FTZDAZ_OFF);
+}
+
+// ---- Errors: at most a tenth above the largest ever found ----
+
+TEST(HyperbolicAccuracy, Float) {
+  for (const Sweep<float>& s : {
+           Sweep<float>{"Acosh", ENTRIES_s(Acosh), mpfr_acosh, 1, largest, 2.8, 0.6, 12.6},
+           {"Acosh near 1", ENTRIES_s(Acosh), mpfr_acosh, 1, 3, 2.8, 0.6, 12.6},
+           {"Asinh", ENTRIES_s(Asinh), mpfr_asinh, -largest, largest, 2.2, 0.64, 12.6},
+           {"Asinh near 0", ENTRIES_s(Asinh), mpfr_asinh, -2, 2, 2.2, 0.64, 12.6},
+           {"Atanh", ENTRIES_s(Atanh), mpfr_atanh, -0.99999994f, 0.99999994f, 2.2, 0.63, 12.6},
+       })
+    check(s);
+}
+TEST(HyperbolicAccuracy, Double) {
+  for (const Sweep<double>& s : {
+           Sweep<double>{"Acosh", ENTRIES_d(Acosh), mpfr_acosh, 1, last, 2.8, 0.78, 51},
+           {"Acosh near 1", ENTRIES_d(Acosh), mpfr_acosh, 1, 3, 2.8, 0.78, 51},
+           {"Asinh", ENTRIES_d(Asinh), mpfr_asinh, -last, last, 2.3, 0.79, 51},
+           {"Asinh near 0", ENTRIES_d(Asinh), mpfr_asinh, -2, 2, 2.3, 0.79, 51},
+           {"Atanh", ENTRIES_d(Atanh), mpfr_atanh, -0.9999999999999999, 0.9999999999999999, 2.4, 0.79, 34.9},
+       })
+    check(s);
+}
+
+}  // namespace
