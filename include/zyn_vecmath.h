@@ -147,6 +147,13 @@ ZYN_REAL(Sind)
 ZYN_REAL(Cosd)
 ZYN_REAL(Tand)
 
+/* Inverse trigonometry */
+ZYN_REAL(Acos)
+ZYN_REAL(Asin)
+/* In half turns: Asinpi(1) is 1/2. */
+ZYN_REAL(Acospi)
+ZYN_REAL(Asinpi)
+
 /* Hyperbolic functions */
 ZYN_REAL(Acosh)
 ZYN_REAL(Asinh)
@@ -207,11 +214,7 @@ ZYN_PACK_TYPE(z, zyn_complex16)
 /* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
 
 /* Inverse trigonometry and hyperbolic functions */
-ZYN_REAL(Acos)
-ZYN_REAL(Asin)
 ZYN_REAL(Atan)
-ZYN_REAL(Acospi)
-ZYN_REAL(Asinpi)
 ZYN_REAL(Atanpi)
 ZYN_REAL(Cosh)
 ZYN_REAL(Sinh)

@@ -1,0 +1,88 @@
+// Inverse trigonometric functions in radians and in half turns: known results, and errors over all arguments.
+#include "tests/support/known.hpp"
+
+namespace {
+
+constexpr float inf = INFINITY, nan = NAN;
+constexpr double infinity = INFINITY, notANumber = NAN;
+
+class InverseTrig : public KnownResults {};
+
+template <class T>
+void checkAll(std::initializer_list<Known<T>> list) {
+  for (const Known<T>& k : list) check(k, T(0.5));
+}
+
+TEST_F(InverseTrig, Float) {
+  constexpr float quarter = 0x1.921fb6p0f;  // of a turn
+  checkAll<float>({
+      FLOATS(Acos, 1, 0),
+      FLOATS(Acos, -1, 2 * quarter),
+      FLOATS(Acos, -0.0f, quarter),
+      FLOATS(Acos, 1e-40f, quarter),
+      FLOATS(Acos, 1.0000001f, -nan, 1),
+      FLOATS(Acos, -inf, -nan, 1),
+      FLOATS(Acos, nan, nan),
+      FLOATS(Acospi, 1, 0),
+      FLOATS(Acospi, -1, 1),
+      FLOATS(Acospi, 0, 0.5f),
+      FLOATS(Acospi, -2, -nan, 1),
+      FLOATS(Asin, 0, 0),
+      FLOATS(Asin, -0.0f, -0.0f),
+      FLOATS(Asin, 1, quarter),
+      FLOATS(Asin, -1, -quarter),
+      FLOATS(Asin, -1.0000001f, -nan, 1),
+      FLOATS(Asin, nan, nan),
+      FLOATS(Asinpi, -0.0f, -0.0f),
+      FLOATS(Asinpi, 1, 0.5f),
+      FLOATS(Asinpi, -1, -0.5f),
+      FLOATS(Asinpi, inf, -nan, 1),
+      ONE(_arqsAsinpi, 1e-40f, 3.1831e-41f),
+      ONE(_arqsAsinpi_21, 1e-40f, 3.1831e-41f),
+  });
+}
+TEST_F(InverseTrig, Double) {
+  checkAll<double>({
+      DOUBLES(Acos, 1, 0),
+      DOUBLES(Acos, -1, M_PI),
+      DOUBLES(Acos, 0, M_PI_2),
+      DOUBLES(Acos, 1.0000000000000002, -notANumber, 1),
+      DOUBLES(Acos, notANumber, notANumber),
+      DOUBLES(Acospi, 1, 0),
+      DOUBLES(Acospi, -1, 1),
+      DOUBLES(Acospi, 1e-20, 0.5),
+      DOUBLES(Asin, -0.0, -0.0),
+      DOUBLES(Asin, 1e-300, 1e-300),
+      DOUBLES(Asin, -1, -M_PI_2),
+      DOUBLES(Asin, -infinity, -notANumber, 1),
+      DOUBLES(Asinpi, -0.0, -0.0),
+      DOUBLES(Asinpi, 1, 0.5),
+      DOUBLES(Asinpi, 1e-300, 3.183098861837907e-301),
+      DOUBLES(Asinpi, 5e-324, 0),
+      DOUBLES(Asinpi, -3e-323, -1e-323),
+      DOUBLES(Asinpi, -7, -notANumber, 1),
+  });
+}
+
+// ---- Errors: at most a tenth above the largest ever found ----
+
+TEST(InverseTrigAccuracy, Float) {
+  for (const Sweep<float>& s : {
+           Sweep<float>{"Acos", ENTRIES_s(Acos), mpfr_acos, -1, 1, 1.4, 0.87, 14.7},
+           {"Asin", ENTRIES_s(Asin), mpfr_asin, -1, 1, 2.3, 0.79, 13.8},
+           {"Acospi", ENTRIES_s(Acospi), mpfr_acospi, -1, 1, 2.7, 0.85, 14.7},
+           {"Asinpi", ENTRIES_s(Asinpi), mpfr_asinpi, -1, 1, 3.7, 0.87, 13.8},
+       })
+    check(s);
+}
+TEST(InverseTrigAccuracy, Double) {
+  for (const Sweep<double>& s : {
+           Sweep<double>{"Acos", ENTRIES_d(Acos), mpfr_acos, -1, 1, 1.3, 0.9, 30.6},
+           {"Asin", ENTRIES_d(Asin), mpfr_asin, -1, 1, 2.3, 0.89, 29.7},
+           {"Acospi", ENTRIES_d(Acospi), mpfr_acospi, -1, 1, 2.6, 0.89, 30.6},
+           {"Asinpi", ENTRIES_d(Asinpi), mpfr_asinpi, -1, 1, 3.7, 1.01, 29.7},
+       })
+    check(s);
+}
+
+}  // namespace
