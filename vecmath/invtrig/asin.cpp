@@ -12,7 +12,7 @@ struct Asin : Kernel {
   using T = typename Unit::T;
   static constexpr const char* name = Unit::radians ? "Asin" : "Asinpi";
   static int special(T x, T& y) { return halfAngleSpecial(x, y); }
-  static auto outside(const HalfAngle<V>& half) { return half.a > 1; }
+  static auto outside(const HalfAngle<V>& half) { return ~(half.a <= 1); }
   static V base(const HalfAngle<V>& half, T halfTurn) { return masked(half.steep, broadcast(halfTurn / 2)); }
 };
 
