@@ -150,9 +150,11 @@ ZYN_REAL(Tand)
 /* Inverse trigonometry */
 ZYN_REAL(Acos)
 ZYN_REAL(Asin)
+ZYN_REAL(Atan)
 /* In half turns: Asinpi(1) is 1/2. */
 ZYN_REAL(Acospi)
 ZYN_REAL(Asinpi)
+ZYN_REAL(Atanpi)
 
 /* Hyperbolic functions */
 ZYN_REAL(Acosh)
@@ -214,8 +216,6 @@ ZYN_PACK_TYPE(z, zyn_complex16)
 /* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
 
 /* Inverse trigonometry and hyperbolic functions */
-ZYN_REAL(Atan)
-ZYN_REAL(Atanpi)
 ZYN_REAL(Cosh)
 ZYN_REAL(Sinh)
 ZYN_REAL(Tanh)
