@@ -2,6 +2,8 @@
 #pragma once
 #include "fit/common/series.hpp"
 
+namespace fit {
+
 enum class Kind {
   linear,
   quadratic,
@@ -40,3 +42,5 @@ inline std::int32_t checkStorage(const DFTask& task, Kind kind) {
   if (readsValues(kind)) return hasValues(task) ? DFStatusOk : DFStatusNoValues;
   return hasCoefficients(task) ? DFStatusOk : DFStatusNoCoeffs;
 }
+
+}  // namespace fit

@@ -12,6 +12,8 @@
 #include "fit/common/lanes.hpp"
 #include "fit/task/task.hpp"
 
+namespace fit {
+
 template <class T>
 class Knots {
  public:
@@ -51,3 +53,5 @@ class Knots {
   T first_ = 0, step_ = 0;
   double origin_ = 0;
 };
+
+}  // namespace fit

@@ -5,6 +5,8 @@
 
 #include "common/simd.hpp"
 
+namespace fit {
+
 template <class V>
 inline constexpr int lanes = Lanes<V>::count;
 template <>
@@ -12,16 +14,28 @@ inline constexpr int lanes<float> = 1;
 template <>
 inline constexpr int lanes<double> = 1;
 
+// The names of common/simd.hpp for single numbers.
+using ::abs, ::gather, ::load, ::max, ::min, ::select, ::store, ::withSignOf;
+using std::abs;
+inline float select(bool which, float a, float b) { return which ? a : b; }
+inline double select(bool which, double a, double b) { return which ? a : b; }
+inline float withSignOf(float x, float y) { return std::copysign(y, x); }
+inline double withSignOf(double x, double y) { return std::copysign(y, x); }
+inline float min(float a, float b) { return a < b ? a : b; }
+inline double min(double a, double b) { return a < b ? a : b; }
+inline float max(float a, float b) { return a > b ? a : b; }
+inline double max(double a, double b) { return a > b ? a : b; }
+inline void store(float* p, float x) { *p = x; }
+inline void store(double* p, double x) { *p = x; }
+inline void gather(auto element, float& v) { v = element(0); }
+inline void gather(auto element, double& v) { v = element(0); }
+
 template <class V, class T>
 V load(const T* p) {
   V v;
   std::memcpy(&v, p, sizeof v);
   return v;
 }
-
-// element(lane) for the only lane; vectors have theirs in common/simd.hpp.
-inline void gather(auto element, float& v) { v = element(0); }
-inline void gather(auto element, double& v) { v = element(0); }
 
 // Column k holds row(lane)[k] for each lane: half as many loads as by gather.
 inline void gatherRows(auto row, float (&column)[4]) { std::memcpy(column, row(0), sizeof column); }
@@ -58,30 +72,6 @@ V countFrom(double first) {
     return static_cast<V>(first);
 }
 
-inline bool any(bool mask) { return mask; }
-inline bool any(I32 mask) { return signs(mask) != 0; }
-inline bool any(I64 mask) { return signs(mask) != 0; }
-
-inline float select(bool which, float a, float b) { return which ? a : b; }
-inline double select(bool which, double a, double b) { return which ? a : b; }
-
-inline float magnitude(float x) { return std::fabs(x); }
-inline double magnitude(double x) { return std::fabs(x); }
-inline F32 magnitude(F32 x) { return (F32)((I32)x & 0x7FFFFFFF); }
-inline F64 magnitude(F64 x) { return (F64)((I64)x & 0x7FFFFFFFFFFFFFFF); }
-
-// x, which is not negative, with the sign of s.
-inline float withSign(float x, float s) { return std::copysign(x, s); }
-inline double withSign(double x, double s) { return std::copysign(x, s); }
-inline F32 withSign(F32 x, F32 s) { return (F32)((I32)x | ((I32)s & ~0x7FFFFFFF)); }
-inline F64 withSign(F64 x, F64 s) { return (F64)((I64)x | ((I64)s & ~0x7FFFFFFFFFFFFFFF)); }
-
-// Where one is a NaN, the second, as vectors have it.
-inline float min(float a, float b) { return a < b ? a : b; }
-inline double min(double a, double b) { return a < b ? a : b; }
-inline float max(float a, float b) { return a > b ? a : b; }
-inline double max(double a, double b) { return a > b ? a : b; }
-
 template <class V>
 V truncated(V x) {
   if constexpr (lanes<V> == 1)
@@ -90,22 +80,18 @@ V truncated(V x) {
     return rounded<_MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC>(x);
 }
 
-template <class V, class T>
-void put(T* p, V v) {
-  std::memcpy(p, &v, sizeof v);
-}
-
 // Integral numbers from 0 to 2^30 as integers.
-inline void putIntegers(std::int64_t* p, float v) { *p = static_cast<std::int64_t>(v); }
-inline void putIntegers(std::int64_t* p, double v) { *p = static_cast<std::int64_t>(v); }
-inline void putIntegers(std::int64_t* p, F32 v) {
-  const I32 integers = __builtin_convertvector(v, I32);
-  put(p, __builtin_shuffle(integers, I32{}, I32{0, 4, 1, 4}));
-  put(p + 2, __builtin_shuffle(integers, I32{}, I32{2, 4, 3, 4}));
-}
-inline void putIntegers(std::int64_t* p, F64 v) {
+inline void storeIntegers(std::int64_t* p, float v) { *p = static_cast<std::int64_t>(v); }
+inline void storeIntegers(std::int64_t* p, double v) { *p = static_cast<std::int64_t>(v); }
+inline void storeIntegers(std::int64_t* p, F64 v) {
   const F64 magic = broadcast(0x1p52);  // the sum ends in the bits of the integer
-  put(p, (I64)(v + magic) - (I64)magic);
+  const I64 integers = (I64)(v + magic) - (I64)magic;
+  std::memcpy(p, &integers, sizeof integers);
+}
+inline void storeIntegers(std::int64_t* p, F32 v) {
+  const I32 integers = __builtin_convertvector(v, I32);
+  const I64 halves[] = {widenLow(integers), widenHigh(integers)};
+  std::memcpy(p, halves, sizeof halves);
 }
 
 // Calls step(V{}, i) for all i from begin to end: for several at a time as long as there are as many, then
@@ -116,3 +102,5 @@ template <class T, class F>
   for (; begin + n <= end; begin += n) step(Vector<T>{}, begin);
   for (; begin < end; ++begin) step(T{}, begin);
 }
+
+}  // namespace fit

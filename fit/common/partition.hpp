@@ -4,6 +4,8 @@
 
 #include "fit/task/task.hpp"
 
+namespace fit {
+
 template <class T>
 struct Partition {
   explicit Partition(const DFTask& task)
@@ -60,3 +62,5 @@ class Sites {
   bool even_;
   T first_ = 0, step_ = 0;
 };
+
+}  // namespace fit

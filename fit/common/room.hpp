@@ -2,6 +2,8 @@
 #pragma once
 #include "common/memory.hpp"
 
+namespace fit {
+
 template <class T>
 class Room {
  public:
@@ -21,3 +23,5 @@ class Room {
   Buffer<T> large_;
   T* data_ = own_;
 };
+
+}  // namespace fit

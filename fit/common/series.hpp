@@ -4,6 +4,8 @@
 
 #include "fit/task/task.hpp"
 
+namespace fit {
+
 template <class T>
 struct Series {
   const T* values;
@@ -32,3 +34,5 @@ inline bool hasValues(const DFTask& task) {
   return filled(task.y, task.y_hint == DFStorageColumns ? 1 : functionCount(task));
 }
 inline bool hasCoefficients(const DFTask& task) { return filled(task.coeffs, functionCount(task)); }
+
+}  // namespace fit

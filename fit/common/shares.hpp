@@ -4,6 +4,8 @@
 
 #include "common/threading.hpp"
 
+namespace fit {
+
 struct Shares {
   const zyn_threading* services;
   std::int64_t done = 0;     // elements so far
@@ -19,3 +21,5 @@ struct Shares {
     done += shares * length;
   }
 };
+
+}  // namespace fit

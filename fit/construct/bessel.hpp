@@ -2,6 +2,8 @@
 #pragma once
 #include "fit/construct/local.hpp"
 
+namespace fit {
+
 struct Bessel {
   static constexpr std::int64_t minimum = 4, halo = 1;
   template <class T>
@@ -32,3 +34,5 @@ struct Bessel {
     }
   }
 };
+
+}  // namespace fit

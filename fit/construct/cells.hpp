@@ -3,6 +3,8 @@
 #pragma once
 #include "fit/common/lanes.hpp"
 
+namespace fit {
+
 template <class T>
 void storeCells(T* c, T c0, T c1) {
   c[0] = c0, c[1] = c1;
@@ -53,3 +55,5 @@ inline void storeCells(float* c, F32 c0, F32 c1, F32 c2, F32 c3) {
   store(c + 8, __builtin_shuffle(high01, high23, I32{0, 1, 4, 5}));
   store(c + 12, __builtin_shuffle(high01, high23, I32{2, 3, 6, 7}));
 }
+
+}  // namespace fit

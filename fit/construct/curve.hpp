@@ -3,6 +3,8 @@
 #include "fit/common/series.hpp"
 #include "fit/construct/cells.hpp"
 
+namespace fit {
+
 // Part of an array: data[0] stands for element `first` of the whole.
 template <class T>
 struct Window {
@@ -101,3 +103,5 @@ void inStretches(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t en
     write(gathered, from, to);
   });
 }
+
+}  // namespace fit

@@ -7,6 +7,7 @@
 #include "fit/construct/curve.hpp"
 #include "fit/construct/entry.hpp"
 
+namespace fit {
 namespace {
 
 template <class T>
@@ -127,6 +128,9 @@ std::int32_t construct(const DFTask* task) {
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFDefaultCubicSpline1D(DFTask* task, std::int64_t, std::int64_t,
                                                    const zyn_threading*) {

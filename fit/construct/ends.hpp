@@ -9,6 +9,8 @@
 #pragma once
 #include "fit/construct/curve.hpp"
 
+namespace fit {
+
 template <class Kind, class T, bool uniform>
 T endSlope(const Curve<T, uniform>& f, End end, Window<T> slopes, T d) {
   const T m = slopes[end.cell(0)], m1 = slopes[end.cell(1)];
@@ -33,3 +35,5 @@ T endSlope(const Curve<T, uniform>& f, End end, Window<T> slopes, T d) {
       return (3 * m - m1) * T(0.5);
   }
 }
+
+}  // namespace fit

@@ -3,6 +3,8 @@
 #pragma once
 #include "fit/common/series.hpp"
 
+namespace fit {
+
 inline bool isUniform(const DFTask& task) { return task.x_hint & DFPartitionUniform; }
 
 // The conditions that cubic splines take. Derivatives are read from the boundary values; a periodic
@@ -50,3 +52,5 @@ bool isPeriodic(const DFTask& task) {
     if (!isPeriodic<T>(task, j)) return false;
   return true;
 }
+
+}  // namespace fit

@@ -1,6 +1,7 @@
 // Hermite splines: the caller gives the derivatives at the inner breakpoints, one list for all functions.
 #include "fit/construct/local.hpp"
 
+namespace fit {
 namespace {
 
 struct Hermite {
@@ -28,6 +29,9 @@ struct Hermite {
 };
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFHermiteCubicSpline1D(DFTask* task, std::int64_t, std::int64_t,
                                                    const zyn_threading* threading) {

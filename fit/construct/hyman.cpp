@@ -2,6 +2,7 @@
 // slopes at both sides, and 0 where these do not have the same sign. The ends are not held.
 #include "fit/construct/bessel.hpp"
 
+namespace fit {
 namespace {
 
 struct Hyman : Bessel {
@@ -10,12 +11,15 @@ struct Hyman : Bessel {
     const V estimate = Bessel::derivative<order, V>(f, i, m), before = load<V>(m + i - 1),
             after = load<V>(m + i);
     const V d = select(before * after <= 0, V{}, estimate);  // a NaN stays
-    const V left = magnitude(before), right = magnitude(after), most = 3 * select(left < right, left, right);
-    return withSign(select(most <= magnitude(d), most, magnitude(d)), d);
+    const V left = abs(before), right = abs(after), most = 3 * select(left < right, left, right);
+    return withSignOf(d, select(most <= abs(d), most, abs(d)));
   }
 };
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFHymanCubicSpline1D(DFTask* task, std::int64_t, std::int64_t,
                                                  const zyn_threading* threading) {

@@ -6,6 +6,7 @@
 #include "fit/construct/curve.hpp"
 #include "fit/construct/entry.hpp"
 
+namespace fit {
 namespace {
 
 constexpr std::int64_t manyValues = 128, tileCells = 1024, tileFunctions = 4, parallelTiles = 5;
@@ -51,6 +52,9 @@ std::int32_t construct(const DFTask* task, std::int64_t method, const zyn_thread
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFLinearSpline1D(DFTask* task, std::int64_t, std::int64_t method,
                                              const zyn_threading* threading) {

@@ -19,6 +19,8 @@
 #include "fit/construct/ends.hpp"
 #include "fit/construct/entry.hpp"
 
+namespace fit {
+
 enum class Order { alone, chunk };
 
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
@@ -33,15 +35,15 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
 
   abreast<T>(first, last, [=]<class V>(V, std::int64_t i) {
     const V inverse = f.template reciprocal<V>(i);
-    put(r + i, inverse);
-    put(m + i, (load<V>(f.y + i + 1) - load<V>(f.y + i)) * inverse);
+    store(r + i, inverse);
+    store(m + i, (load<V>(f.y + i + 1) - load<V>(f.y + i)) * inverse);
   });
   // Where the derivatives beside the ends look for a cell farther out, the slopes are mirrored.
   if (begin <= 1) m[-1] = m[1];
   if (last == n - 1) m[n - 1] = m[n - 3];
 
   abreast<T>(std::max<std::int64_t>(begin, 1), std::min(end + 1, n - 1),
-             [=]<class V>(V, std::int64_t i) { put(d + i, Kind::template derivative<order, V>(f, i, m)); });
+             [=]<class V>(V, std::int64_t i) { store(d + i, Kind::template derivative<order, V>(f, i, m)); });
   if (begin == 0) d[0] = endSlope<Kind>(f, End{true, n}, m, d[1]);
   if (end == n - 1) d[n - 1] = endSlope<Kind>(f, End{false, n}, m, d[n - 2]);
 
@@ -102,3 +104,5 @@ std::int32_t construct(const DFTask* task, const zyn_threading* services) {
                    : writeSplines<Kind, T, false>(*task, services);
   return DFStatusOk;
 }
+
+}  // namespace fit

@@ -17,6 +17,7 @@
 #include "fit/construct/natural_closed.hpp"
 #include "fit/construct/tridiagonal.hpp"
 
+namespace fit {
 namespace {
 
 // The chords of a function's cells, by the reciprocals of the lengths that were found once for all functions.
@@ -113,8 +114,8 @@ class NaturalSplines {
       inverse_[0] = f.template reciprocal<T>(0), above[1] = f.template length<T>(0);
       abreast<T>(1, n - 1, [=, inverse = inverse_]<class V>(V, std::int64_t i) {
         const V h = f.template length<V>(i);
-        put(inverse + i, 1 / h), put(below + i - 1, h), put(above + i + 1, h);
-        put(diagonal + i, (load<V>(f.x + i + 1) - load<V>(f.x + i - 1)) * 2);
+        store(inverse + i, 1 / h), store(below + i - 1, h), store(above + i + 1, h);
+        store(diagonal + i, (load<V>(f.x + i + 1) - load<V>(f.x + i - 1)) * 2);
       });
     }
   }
@@ -154,12 +155,12 @@ class NaturalSplines {
           const Chords<T, uniform> chords{f.y, inverse, f.r};
           abreast<T>(begin, end, [=, x = f.x]<class V>(V, std::int64_t k) {
             if constexpr (uniform) {
-              put(b + k, (load<V>(chords.y + k + 1) - load<V>(chords.y + k - 1)) * (3 * chords.r));
+              store(b + k, (load<V>(chords.y + k + 1) - load<V>(chords.y + k - 1)) * (3 * chords.r));
             } else {
               const V here = load<V>(x + k), before = here - load<V>(x + k - 1),
                       after = load<V>(x + k + 1) - here;
-              put(b + k,
-                  (before * chords.template slope<V>(k) + after * chords.template slope<V>(k - 1)) * 3);
+              store(b + k,
+                    (before * chords.template slope<V>(k) + after * chords.template slope<V>(k - 1)) * 3);
             }
           });
         });
@@ -292,6 +293,9 @@ std::int32_t construct(const DFTask* task, std::int64_t method, const zyn_thread
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFNaturalCubicSpline1D(DFTask* task, std::int64_t, std::int64_t method,
                                                    const zyn_threading* threading) {

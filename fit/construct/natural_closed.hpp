@@ -4,6 +4,8 @@
 #pragma once
 #include "fit/construct/curve.hpp"
 
+namespace fit {
+
 template <class T, bool uniform>
 void twoPointDerivatives(const Curve<T, uniform>& f, T m, T* d) {
   constexpr T half = 0.5, quarter = 0.25, sixth = T(1) / 6, oneAndHalf = 1.5;
@@ -100,3 +102,5 @@ void threePointDerivatives(const Curve<T, uniform>& f, T m0, T m1, T* d) {
       d[0] = d[1] = d[2] = uniform ? (m0 + m1) * half : (m0 * h1 + m1 * h0) / (h1 + h0);
   }
 }
+
+}  // namespace fit

@@ -10,6 +10,7 @@
 #include "fit/construct/entry.hpp"
 #include "fit/construct/quadratic_knots.hpp"
 
+namespace fit {
 namespace {
 
 template <class T, bool uniform>
@@ -22,11 +23,11 @@ void write(const Curve<T, uniform>& whole) {
     abreast<T>(begin, inner, [=]<class V>(V, std::int64_t i) {
       const V y = load<V>(f.y + i), y1 = load<V>(f.y + i + 1), y2 = load<V>(f.y + i + 2);
       if constexpr (uniform) {
-        put(sum + i, T(1.5) * y1 + T(0.25) * (y + y2));
+        store(sum + i, T(1.5) * y1 + T(0.25) * (y + y2));
       } else {
         const V h = f.template length<V>(i), h1 = f.template length<V>(i + 1);
-        put(sum + i, T(0.25) * h1 * ((y + 3 * y1) / h + (3 * y1 + y2) / h1));
-        put(ratio + i, h1 / h);
+        store(sum + i, T(0.25) * h1 * ((y + 3 * y1) / h + (3 * y1 + y2) / h1));
+        store(ratio + i, h1 / h);
       }
     });
     for (std::int64_t i = begin; i < end; ++i) {
@@ -80,6 +81,9 @@ std::int32_t construct(const DFTask* task) {
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFQuadraticSpline1D(DFTask* task, std::int64_t, std::int64_t,
                                                 const zyn_threading*) {

@@ -13,6 +13,8 @@
 #include "fit/construct/curve.hpp"
 #include "fit/construct/tridiagonal.hpp"
 
+namespace fit {
+
 // The cells of a partition and the knots in them.
 template <class T, bool uniform>
 struct KnottedCells {
@@ -102,8 +104,9 @@ class KnotSplines {
       const V both = uniform ? before + after : load<V>(cells.x + j + 1) - load<V>(cells.x + j - 1);
       const V aj = before / cells.template left<V>(j), bj = after / cells.template right<V>(j - 1);
       const V toLeft = cells.template left<V>(j - 1) * bj, toRight = cells.template right<V>(j) * aj;
-      put(a + j, aj), put(b + j, bj);
-      put(below + j - 1, toLeft), put(diagonal + j, (toLeft + 2 * both) + toRight), put(above + j, toRight);
+      store(a + j, aj), store(b + j, bj);
+      store(below + j - 1, toLeft), store(diagonal + j, (toLeft + 2 * both) + toRight),
+          store(above + j, toRight);
     });
     const std::int64_t last = n_ - 2;
     const T firstShare = right(0) / length(0), lastShare = right(last) / length(last);
@@ -143,7 +146,7 @@ class KnotSplines {
                   abreast<T>(begin, end, [=, y = f.y]<class V>(V, std::int64_t j) {
                     const V here = load<V>(y + j), before = here - load<V>(y + j - 1),
                             after = load<V>(y + j + 1) - here;
-                    put(d + j, (before * load<V>(b + j) + after * load<V>(a + j)) * 2);
+                    store(d + j, (before * load<V>(b + j) + after * load<V>(a + j)) * 2);
                   });
                 });
     const std::int64_t last = n_ - 2;
@@ -202,3 +205,5 @@ std::int32_t writeKnotSplines(const DFTask& task) {
   for (std::int64_t j = 0; j < ny; j += group) splines.write(j, std::min(group, ny - j), d);
   return DFStatusOk;
 }
+
+}  // namespace fit

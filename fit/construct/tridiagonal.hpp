@@ -3,6 +3,8 @@
 #pragma once
 #include "common/core_library.hpp"
 
+namespace fit {
+
 template <class T>
 struct Tridiagonal {
   std::int64_t n;
@@ -37,3 +39,5 @@ struct Tridiagonal {
       core::sdttrsb_4dfl("N", &n, &sides, below, diagonal, above, b, &step, &info);
   }
 };
+
+}  // namespace fit

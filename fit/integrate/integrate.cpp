@@ -6,6 +6,7 @@
 #include "fit/integrate/pieces.hpp"
 #include "fit/search/plan.hpp"
 
+namespace fit {
 namespace {
 
 constexpr std::int64_t blockLength = 128;
@@ -248,6 +249,9 @@ std::int32_t integrate(Request<T>&& request) {
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFIntegrate1D(
     const DFTask* task, std::int64_t, std::int64_t n, const double* left_limits, std::int64_t left_hint,

@@ -16,6 +16,8 @@
 #include "fit/common/partition.hpp"
 #include "fit/common/series.hpp"
 
+namespace fit {
+
 // c0 + c1 u + c2 u^2 over u = a .. b, in a form that loses nothing when a and b are close.
 template <class T>
 T quadraticBetween(const T* c, T a, T b) {
@@ -317,3 +319,5 @@ T integral(const Pieces& f, const Limit<T>& lower, const Limit<T>& upper, const 
   if (high >= end) return f.addTail(f.addWhole(sum, end, high - end), high, upper.t);
   return f.cutHead(sum - f.addWhole(0, end - 1, end - 1 - high, -1), high, upper.t);
 }
+
+}  // namespace fit

@@ -2,6 +2,8 @@
 #pragma once
 #include "fit/interp/spline.hpp"
 
+namespace fit {
+
 template <class T>
 struct Group {
   std::int64_t count = 0;
@@ -30,3 +32,5 @@ struct Groups {
     std::fill_n(right.cell, right.count, partition.nx);
   }
 };
+
+}  // namespace fit

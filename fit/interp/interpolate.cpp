@@ -7,6 +7,7 @@
 #include "fit/interp/groups.hpp"
 #include "fit/interp/single.hpp"
 
+namespace fit {
 namespace {
 
 constexpr std::int64_t taskLength = 5 * blockLength;
@@ -240,6 +241,9 @@ std::int32_t interpolate(Request<T>&& request) {
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFInterpolate1D(
     const DFTask* task, std::int64_t type, std::int64_t, std::int64_t n, const double* sites,

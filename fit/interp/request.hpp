@@ -3,6 +3,8 @@
 #include "fit/interp/spline.hpp"
 #include "fit/search/plan.hpp"
 
+namespace fit {
+
 template <class T>
 using InterpCallback = std::conditional_t<std::is_same_v<T, double>, dDFInterpCallback, sDFInterpCallback>;
 
@@ -34,3 +36,5 @@ struct Request {
       static_cast<std::int32_t*>(cells)[i] = static_cast<std::int32_t>(cell);
   }
 };
+
+}  // namespace fit

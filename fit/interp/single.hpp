@@ -2,6 +2,8 @@
 #pragma once
 #include "fit/interp/request.hpp"
 
+namespace fit {
+
 template <class T>
 bool isSingle(const Request<T>& request, Kind kind) {
   return request.count == 1 && !request.returnsCells() && !(request.search.siteHint & DFSitesUniform) &&
@@ -67,3 +69,5 @@ std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method meth
       return evaluate(std::integral_constant<int, 4>{});
   }
 }
+
+}  // namespace fit

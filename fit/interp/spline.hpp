@@ -10,6 +10,8 @@
 #include "fit/common/partition.hpp"
 #include "fit/common/series.hpp"
 
+namespace fit {
+
 constexpr std::int64_t blockLength = 64;  // sites that are worked together
 
 // The derivatives asked for: an array of 32-bit or 64-bit flags, or the value alone.
@@ -88,7 +90,7 @@ class Spline {
     const Partition<T> partition = partition_;  // a copy, which no store below can change
     abreast<T>(0, n, [&]<class V>(V base, std::int64_t i) {
       gather([&](int lane) { return partition[at.piece[i + lane]]; }, base);
-      put(at.offset + i, load<V>(t + i) - base);
+      store(at.offset + i, load<V>(t + i) - base);
     });
     return DFStatusOk;
   }
@@ -106,8 +108,8 @@ class Spline {
     abreast<T>(0, n, [&]<class V>(V zero, std::int64_t i) {
       const V site = load<V>(t + i);
       const V piece = truncated(min(max((site - first) * scale, zero), zero + lastPiece));
-      put(at.offset + i, site - (piece * step + first));
-      putIntegers(at.piece + i, piece);
+      store(at.offset + i, site - (piece * step + first));
+      storeIntegers(at.piece + i, piece);
     });
   }
 
@@ -223,7 +225,7 @@ class Spline {
   }
   T distance(std::int64_t k, T t) const {
     const T x = static_cast<T>(k) * partition_.step;
-    return magnitude(small_ ? (t - partition_.first) - x : (t - x) - partition_.first);
+    return abs(small_ ? (t - partition_.first) - x : (t - x) - partition_.first);
   }
 
   const DFTask& task_;
@@ -233,3 +235,5 @@ class Spline {
   bool grouped_, small_;
   std::optional<Knots<T>> knots_;
 };
+
+}  // namespace fit

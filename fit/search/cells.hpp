@@ -9,6 +9,8 @@
 #include "fit/task/buckets.hpp"
 #include "zyn_fit.h"
 
+namespace fit {
+
 enum class Method { uniform, quasiUniform, sorted, peak, hybrid, callback, uniformCallback, given };
 
 template <class T>
@@ -122,7 +124,7 @@ void findSorted(const Search<T>& search, const T* t, std::int64_t n, std::int64_
   for (std::int64_t i = 0; i < n;) {
     // Where sites are dense, the next ones are in the same cell.
     constexpr int abreast = lanes<Vector<T>>;
-    while (cell < nx && i + abreast <= n && !any(!(load<Vector<T>>(t + i) < x[cell]))) {
+    while (cell < nx && i + abreast <= n && signs(!(load<Vector<T>>(t + i) < x[cell])) == 0) {
       std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
       i += abreast;
     }
@@ -275,3 +277,5 @@ std::int32_t findCells(const Search<T>& search, const T* t, std::int64_t n, std:
   }
   return DFStatusOk;
 }
+
+}  // namespace fit

@@ -4,6 +4,8 @@
 #include "fit/search/cells.hpp"
 #include "fit/task/task.hpp"
 
+namespace fit {
+
 template <class Function>
 struct Own {  // a function of the caller's, if any
   Function* function;
@@ -52,3 +54,5 @@ Search<T> planSearch(const DFTask& task, const SearchRequest<T>& request, Method
     search.parameter = static_cast<T>(task.bucket_scale), search.buckets = task.buckets.data();
   return search;
 }
+
+}  // namespace fit

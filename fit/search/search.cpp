@@ -5,6 +5,7 @@
 #include "fit/common/partition.hpp"
 #include "fit/search/plan.hpp"
 
+namespace fit {
 namespace {
 
 constexpr std::int64_t blockLength = 128;
@@ -98,6 +99,9 @@ std::int32_t search(const DFTask* task, std::int64_t n, const T* sites, const Se
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dDFSearch1D(const DFTask* task, std::int64_t, std::int64_t n, const double* sites,
                                        std::int64_t site_hint, const double* data_hint, void* cells,

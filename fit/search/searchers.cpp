@@ -1,6 +1,7 @@
 // The single methods under their exported names.
 #include "fit/search/cells.hpp"
 
+namespace fit {
 namespace {
 
 template <class T, class Bound, class Cell>
@@ -22,6 +23,9 @@ std::int32_t searchIn(const Search<T>& search, std::int64_t n, const T* sites, s
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 #define EXPORT_SEARCHER(Name, T, Callback, Bound, Cell, method, ...)                                        \
   std::int32_t Name(std::int64_t nx, const T* x, std::int64_t n, const T* sites, Bound* bound, T parameter, \

@@ -11,6 +11,8 @@
 #include "common/memory.hpp"
 #include "zyn_fit.h"
 
+namespace fit {
+
 // Within 0 .. count for every site, also a NaN; the table holds count + 1 entries.
 template <class T>
 std::int64_t bucketOf(T t, T x0, T scale, std::int64_t count) {
@@ -42,3 +44,5 @@ Buffer<DFBucket> makeBuckets(const T* x, std::int64_t nx, std::int64_t count, T 
   buckets[count] = buckets[count - 1];
   return buckets;
 }
+
+}  // namespace fit

@@ -5,6 +5,7 @@
 
 #include "fit/task/task.hpp"
 
+namespace fit {
 namespace {
 
 struct Integer {
@@ -149,6 +150,9 @@ std::int32_t querySlot(DFTask* task, std::int64_t id, std::int64_t index, T** va
 }
 
 }  // namespace
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dEditPPSpline1D(DFTask* task, std::int64_t order, std::int64_t type,
                                            std::int64_t bc_type, const double* bc, std::int64_t ic_type,

@@ -3,6 +3,8 @@
 
 #include <new>
 
+namespace fit {
+
 bool Slots::reset(std::int64_t count) {
   slots_ = Buffer<void*>(count);
   count_ = slots_ ? count : 0;
@@ -85,6 +87,10 @@ std::int32_t makeBuckets(DFTask& task) {
   task.buckets = task.precision ? bucketsOf<double>(task) : bucketsOf<float>(task);
   return task.buckets ? DFStatusOk : DFStatusNoMemory;
 }
+
+}  // namespace fit
+
+using namespace fit;
 
 std::int32_t zyn_df_kernel_dNewTask1D(DFTask** handle, std::int64_t nx, const double* x, std::int64_t x_hint,
                                       std::int64_t ny, const double* y, std::int64_t y_hint,

@@ -5,6 +5,8 @@
 #include "fit/task/buckets.hpp"
 #include "zyn_fit.h"
 
+namespace fit {
+
 // Pointers into the caller's storage, one for each function; null where none was given.
 class Slots {
  public:
@@ -20,6 +22,8 @@ class Slots {
   std::int64_t count_ = 0;
 };
 
+}  // namespace fit
+
 struct DFTask {
   std::uint32_t int_width;  // 0: the caller's integers have 32 bits, 1: 64 bits
   std::uint8_t tag;
@@ -29,7 +33,7 @@ struct DFTask {
   void* x;  // only the two ends when x_hint is DFPartitionUniform
   std::int64_t x_hint;
   std::int64_t ny;
-  Slots y;  // a single slot when y_hint is DFStorageColumns
+  fit::Slots y;  // a single slot when y_hint is DFStorageColumns
   std::int64_t y_hint;
   std::int64_t order;
   std::int64_t type;
@@ -37,7 +41,7 @@ struct DFTask {
   void* ic;
   std::int64_t bc_type;
   void* bc;
-  Slots coeffs;
+  fit::Slots coeffs;
   std::int64_t coeff_hint;
   std::int64_t user_flag;
   // The search table of the partition. There is none on a uniform partition, nor when x or nx changed
@@ -46,6 +50,8 @@ struct DFTask {
   Buffer<DFBucket> buckets;
   double bucket_scale;  // a float task keeps a float in it
 };
+
+namespace fit {
 
 inline bool isPartitionHint(std::int64_t hint) { return hint == 0 || hint == 1 || hint == 2 || hint == 4; }
 inline bool isStorageHint(std::int64_t hint) {
@@ -57,3 +63,5 @@ inline bool isStorageHint(std::int64_t hint) {
 std::int32_t placeValues(DFTask& task, void* values);
 std::int32_t placeCoefficients(DFTask& task, void* coefficients, std::int64_t hint);
 std::int32_t makeBuckets(DFTask& task);
+
+}  // namespace fit

@@ -6,6 +6,8 @@
 
 #include "fit/common/knots.hpp"
 
+using namespace fit;
+
 namespace {
 
 template <class T>
