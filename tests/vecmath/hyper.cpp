@@ -69,6 +69,39 @@ TEST_F(Hyperbolic, DoubleInverses) {
   });
 }
 
+TEST_F(Hyperbolic, Float) {
+  checkAll<float>({
+      FLOATS(Cosh, 0, 1),
+      FLOATS(Cosh, -0.0f, 1),
+      FLOATS(Cosh, -89.4159851f, 3.40281961e38f),
+      FLOATS(Cosh, -89.4159927f, inf, 3),
+      FLOATS(Cosh, largest, inf, 3),
+      FLOATS(Cosh, -inf, inf),
+      FLOATS(Cosh, nan, nan),
+      FLOATS(Sinh, -0.0f, -0.0f),
+      FLOATS(Sinh, 89.4159851f, 3.40281961e38f),
+      FLOATS(Sinh, -89.4159927f, -inf, 3),
+      FLOATS(Sinh, -inf, -inf),
+      FLOATS(Sinh, nan, nan),
+      ONE(_arqsSinh, 1e-30f, 1e-30f),
+      ONE(_arqsSinh_21, -1e-40f, -1e-40f),
+      ONE(_arqsSinh_11, 1e-30f, 0x1.fff792p-1f * 1e-30f),
+  });
+}
+TEST_F(Hyperbolic, Double) {
+  checkAll<double>({
+      DOUBLES(Cosh, 0, 1),
+      DOUBLES(Cosh, -710.475860073944, infinity, 3),
+      DOUBLES(Cosh, -infinity, infinity),
+      DOUBLES(Cosh, notANumber, notANumber),
+      DOUBLES(Sinh, -0.0, -0.0),
+      DOUBLES(Sinh, 0x1p-1074, 0x1p-1074),
+      DOUBLES(Sinh, -710.475860073944, -infinity, 3),
+      DOUBLES(Sinh, -infinity, -infinity),
+      DOUBLES(Sinh, notANumber, notANumber),
+  });
+}
+
 // Where subnormal numbers count as zeros, the normal ones next to them keep all digits.
 template <class T>
 void checkFlushed(std::initializer_list<Known<T>> functions) {
@@ -85,7 +118,7 @@ void checkFlushed(std::initializer_list<Known<T>> functions) {
 TEST_F(Hyperbolic, FlushingSubnormalNumbers) {
   _arqSetMode(FTZDAZ_ON);
   checkFlushed<float>({FLOATS(Asinh, 0, 0), FLOATS(Atanh, 0, 0)});
-  checkFlushed<double>({DOUBLES(Asinh, 0, 0), DOUBLES(Atanh, 0, 0)});
+  checkFlushed<double>({DOUBLES(Sinh, 0, 0), DOUBLES(Asinh, 0, 0), DOUBLES(Atanh, 0, 0)});
   _arqSetMode(FTZDAZ_OFF);
 }
 
@@ -94,6 +127,10 @@ TEST_F(Hyperbolic, FlushingSubnormalNumbers) {
 TEST(HyperbolicAccuracy, Float) {
   for (const Sweep<float>& s : {
            Sweep<float>{"Acosh", ENTRIES_s(Acosh), mpfr_acosh, 1, largest, 2.8, 0.6, 12.6},
+           {"Cosh", ENTRIES_s(Cosh), mpfr_cosh, -89.41598f, 89.41598f, 2, 0.63, 14.7},
+           {"Cosh near 0", ENTRIES_s(Cosh), mpfr_cosh, -3, 3, 2, 0.63, 14.7},
+           {"Sinh", ENTRIES_s(Sinh), mpfr_sinh, -89.41598f, 89.41598f, 2.1, 0.8, 13.4},
+           {"Sinh near 0", ENTRIES_s(Sinh), mpfr_sinh, -3, 3, 2.1, 0.8, 13.4},
            {"Acosh near 1", ENTRIES_s(Acosh), mpfr_acosh, 1, 3, 2.8, 0.6, 12.6},
            {"Asinh", ENTRIES_s(Asinh), mpfr_asinh, -largest, largest, 2.2, 0.64, 12.6},
            {"Asinh near 0", ENTRIES_s(Asinh), mpfr_asinh, -2, 2, 2.2, 0.64, 12.6},
@@ -104,6 +141,10 @@ TEST(HyperbolicAccuracy, Float) {
 TEST(HyperbolicAccuracy, Double) {
   for (const Sweep<double>& s : {
            Sweep<double>{"Acosh", ENTRIES_d(Acosh), mpfr_acosh, 1, last, 2.8, 0.78, 51},
+           {"Cosh", ENTRIES_d(Cosh), mpfr_cosh, -710.4758600739, 710.4758600739, 1.65, 0.83, 51},
+           {"Cosh near 0", ENTRIES_d(Cosh), mpfr_cosh, -3, 3, 1.65, 0.83, 51},
+           {"Sinh", ENTRIES_d(Sinh), mpfr_sinh, -710.4758600739, 710.4758600739, 2.3, 0.92, 51},
+           {"Sinh near 0", ENTRIES_d(Sinh), mpfr_sinh, -3, 3, 2.3, 0.92, 51},
            {"Acosh near 1", ENTRIES_d(Acosh), mpfr_acosh, 1, 3, 2.8, 0.78, 51},
            {"Asinh", ENTRIES_d(Asinh), mpfr_asinh, -last, last, 2.3, 0.79, 51},
            {"Asinh near 0", ENTRIES_d(Asinh), mpfr_asinh, -2, 2, 2.3, 0.79, 51},

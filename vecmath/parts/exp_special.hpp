@@ -49,16 +49,17 @@ inline constexpr Last<float> lastExp<float> = {88.72283f, -87.33654f, -103.97208
 template <>
 inline constexpr Last<double> lastExp<double> = {709.782712893384, -708.3964185322641, -745.1332191019411};
 
-// e^x to the last digit of a double, and to nearly the last of a float.
-inline double expDouble(double x) {
+// e^x to more digits than a double has, to its last digit, and to nearly the last of a float
+inline Power expPower(double x) {
   const double shifted = x * 92.33248261689366 + shifter<double>, steps = shifted - shifter<double>;
   const int k = static_cast<int>(std::bit_cast<std::int64_t>(shifted));
   const double r = (x - steps * 0.010830424696223417) - steps * 2.572804622327669e-14;
   const double p =
       horner(r, 0.5, 0.1666666666665788, 0.04166666666677052, 0.008333341995140497, 0.0013888870459233254);
   const auto& [high, relativeRest] = exp2By64Relative[k & 63];
-  return Power{high, (p * r * r + r + relativeRest) * high, k >> 6}.rounded(x < lastExp<double>.normal);
+  return {high, (p * r * r + r + relativeRest) * high, k >> 6};
 }
+inline double expDouble(double x) { return expPower(x).rounded(x < lastExp<double>.normal); }
 inline float expFloat(float x) {
   const float shifted = x * 1.442695f + shifter<float>, n = shifted - shifter<float>;
   const float r = (x - n * 0.69314575f) - n * 1.4286068e-6f;
