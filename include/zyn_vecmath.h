@@ -159,6 +159,7 @@ ZYN_REAL(Atanpi)
 /* Hyperbolic functions */
 ZYN_REAL(Cosh)
 ZYN_REAL(Sinh)
+ZYN_REAL(Tanh)
 ZYN_REAL(Acosh)
 ZYN_REAL(Asinh)
 ZYN_REAL(Atanh)
@@ -216,9 +217,6 @@ ZYN_PACK_TYPE(c, zyn_complex8)
 ZYN_PACK_TYPE(z, zyn_complex16)
 
 /* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
-
-/* Inverse trigonometry and hyperbolic functions */
-ZYN_REAL(Tanh)
 
 /* More complex functions */
 ZYN_COMPLEX(Sqrt)

@@ -83,6 +83,12 @@ TEST_F(Hyperbolic, Float) {
       FLOATS(Sinh, -89.4159927f, -inf, 3),
       FLOATS(Sinh, -inf, -inf),
       FLOATS(Sinh, nan, nan),
+      FLOATS(Tanh, -0.0f, -0.0f),
+      FLOATS(Tanh, 1e-40f, 1e-40f),
+      FLOATS(Tanh, 10, 1),
+      FLOATS(Tanh, -largest, -1),
+      FLOATS(Tanh, -inf, -1),
+      FLOATS(Tanh, nan, nan),
       ONE(_arqsSinh, 1e-30f, 1e-30f),
       ONE(_arqsSinh_21, -1e-40f, -1e-40f),
       ONE(_arqsSinh_11, 1e-30f, 0x1.fff792p-1f * 1e-30f),
@@ -99,6 +105,15 @@ TEST_F(Hyperbolic, Double) {
       DOUBLES(Sinh, -710.475860073944, -infinity, 3),
       DOUBLES(Sinh, -infinity, -infinity),
       DOUBLES(Sinh, notANumber, notANumber),
+      DOUBLES(Tanh, -0.0, -0.0),
+      DOUBLES(Tanh, 0x1p-1074, 0x1p-1074),
+      DOUBLES(Tanh, -1e-160, -1e-160),
+      DOUBLES(Tanh, 20, 1),
+      DOUBLES(Tanh, -last, -1),
+      DOUBLES(Tanh, infinity, 1),
+      DOUBLES(Tanh, notANumber, notANumber),
+      ONE(_arqdTanh, 19.5, 1),
+      ONE(_arqdTanh_50, 19.5, 0.9999999999999999),
   });
 }
 
@@ -118,7 +133,8 @@ void checkFlushed(std::initializer_list<Known<T>> functions) {
 TEST_F(Hyperbolic, FlushingSubnormalNumbers) {
   _arqSetMode(FTZDAZ_ON);
   checkFlushed<float>({FLOATS(Asinh, 0, 0), FLOATS(Atanh, 0, 0)});
-  checkFlushed<double>({DOUBLES(Sinh, 0, 0), DOUBLES(Asinh, 0, 0), DOUBLES(Atanh, 0, 0)});
+  checkFlushed<double>(
+      {DOUBLES(Sinh, 0, 0), DOUBLES(Tanh, 0, 0), DOUBLES(Asinh, 0, 0), DOUBLES(Atanh, 0, 0)});
   _arqSetMode(FTZDAZ_OFF);
 }
 
@@ -131,6 +147,7 @@ TEST(HyperbolicAccuracy, Float) {
            {"Cosh near 0", ENTRIES_s(Cosh), mpfr_cosh, -3, 3, 2, 0.63, 14.7},
            {"Sinh", ENTRIES_s(Sinh), mpfr_sinh, -89.41598f, 89.41598f, 2.1, 0.8, 13.4},
            {"Sinh near 0", ENTRIES_s(Sinh), mpfr_sinh, -3, 3, 2.1, 0.8, 13.4},
+           {"Tanh", ENTRIES_s(Tanh), mpfr_tanh, -12, 12, 1.2, 0.57, 23},
            {"Acosh near 1", ENTRIES_s(Acosh), mpfr_acosh, 1, 3, 2.8, 0.6, 12.6},
            {"Asinh", ENTRIES_s(Asinh), mpfr_asinh, -largest, largest, 2.2, 0.64, 12.6},
            {"Asinh near 0", ENTRIES_s(Asinh), mpfr_asinh, -2, 2, 2.2, 0.64, 12.6},
@@ -145,6 +162,7 @@ TEST(HyperbolicAccuracy, Double) {
            {"Cosh near 0", ENTRIES_d(Cosh), mpfr_cosh, -3, 3, 1.65, 0.83, 51},
            {"Sinh", ENTRIES_d(Sinh), mpfr_sinh, -710.4758600739, 710.4758600739, 2.3, 0.92, 51},
            {"Sinh near 0", ENTRIES_d(Sinh), mpfr_sinh, -3, 3, 2.3, 0.92, 51},
+           {"Tanh", ENTRIES_d(Tanh), mpfr_tanh, -22, 22, 1.4, 0.83, 51},
            {"Acosh near 1", ENTRIES_d(Acosh), mpfr_acosh, 1, 3, 2.8, 0.78, 51},
            {"Asinh", ENTRIES_d(Asinh), mpfr_asinh, -last, last, 2.3, 0.79, 51},
            {"Asinh near 0", ENTRIES_d(Asinh), mpfr_asinh, -2, 2, 2.3, 0.79, 51},
