@@ -25,6 +25,11 @@
 #define SLEEF_THEN(function, expression) nullptr
 #endif
 
+// Declares the C library's vector functions.
+#define LIBMVEC(function)                           \
+  extern "C" __m128 _ZGVbN4v_##function##f(__m128); \
+  extern "C" __m128d _ZGVbN2v_##function(__m128d);
+
 namespace bench {
 
 inline __m128 load(const float* p) { return _mm_loadu_ps(p); }
@@ -116,6 +121,15 @@ void compareVectors(const std::string& what, void (*ours)(int, const T*, const T
         what + ", " + std::to_string(n), n, [&] { ours(n, x.data(), y.data(), r.data()); },
         installed(peers, run));
   }
+}
+
+// The kernels of a dispatch table, each once.
+template <class T>
+void compareSlots(const std::string& type, void (**table)(int, const T*, T*), T low, T high,
+                  const std::vector<std::type_identity_t<VectorPeer<T>>>& peers) {
+  if (table[0] != table[1]) compareVectors(type + " LA", table[0], low, high, peers);
+  compareVectors(type + " HA", table[1], low, high, peers);
+  if (table[2] != table[0]) compareVectors(type + " EP", table[2], low, high, peers);
 }
 
 }  // namespace bench

@@ -1,4 +1,7 @@
 // acosh x = ln(1 + m + sqrt(m² + 2m)), m = x - 1
+//
+//   float   HA  0.55 ulp   LA  2.6 ulp          EP  2^-12.7
+//   double  HA  0.71 ulp   LA and EP  2.5 ulp
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/hyper/inverse.hpp"
 

@@ -1,4 +1,7 @@
 // asinh x = ln(1 + a + (sqrt(1 + a²) - 1)), a = |x|, with the sign of x
+//
+//   float   HA  0.58 ulp   LA  2.2 ulp          EP  2^-12.8
+//   double  HA  0.72 ulp   LA and EP  2.1 ulp
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/hyper/inverse.hpp"
 

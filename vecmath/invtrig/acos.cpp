@@ -1,4 +1,10 @@
 // Arccosine in radians and in half turns
+//
+//                     HA          LA         EP
+//   float   Acos      0.79 ulp    1.3 ulp    2^-14.9
+//           Acospi    0.79 ulp    2.5 ulp    2^-14.9
+//   double  Acos      0.84 ulp    1.3 ulp    2^-30.8
+//           Acospi    0.85 ulp    2.4 ulp    2^-30.8
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/invtrig/half_angle.hpp"
 

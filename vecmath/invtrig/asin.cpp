@@ -1,4 +1,10 @@
 // Arcsine in radians and in half turns
+//
+//                     HA          LA         EP
+//   float   Asin      0.78 ulp    2.3 ulp    2^-14.0
+//           Asinpi    0.79 ulp    3.4 ulp    2^-14.0
+//   double  Asin      0.89 ulp    2.2 ulp    2^-29.9
+//           Asinpi    0.96 ulp    3.4 ulp    2^-29.9
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/invtrig/half_angle.hpp"
 

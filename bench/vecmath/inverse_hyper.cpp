@@ -1,0 +1,26 @@
+#include "bench/vecmath/peers.hpp"
+#include "zyn_vecmath.h"
+
+// Against SLEEF's quickest form and its most accurate one
+#define COMPARE(name, function, quick, low, high)                                   \
+  LIBMVEC(function)                                                                 \
+  BENCH(name) {                                                                     \
+    bench::compareSlots<float>("float", zyn_arq_kernel_s##name##_ttab, low, high,   \
+                               {{"libmvec", _ZGVbN4v_##function##f},                \
+                                {"SLEEF", SLEEF(function##f4_##quick##sse4)},       \
+                                {"SLEEF, 1 ulp", SLEEF(function##f4_u10sse4)}});    \
+    bench::compareSlots<double>("double", zyn_arq_kernel_d##name##_ttab, low, high, \
+                                {{"libmvec", _ZGVbN2v_##function},                  \
+                                 {"SLEEF", SLEEF(function##d2_##quick##sse4)},      \
+                                 {"SLEEF, 1 ulp", SLEEF(function##d2_u10sse4)}});   \
+  }
+
+COMPARE(Acos, acos, u35, -1, 1)
+COMPARE(Asin, asin, u35, -1, 1)
+COMPARE(Atan, atan, u35, -10, 10)
+COMPARE(Cosh, cosh, u35, -20, 20)
+COMPARE(Sinh, sinh, u35, -20, 20)
+COMPARE(Tanh, tanh, u35, -5, 5)
+COMPARE(Acosh, acosh, u10, 1, 100)
+COMPARE(Asinh, asinh, u10, -20, 20)
+COMPARE(Atanh, atanh, u10, -0.99f, 0.99f)
