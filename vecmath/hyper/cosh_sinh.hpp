@@ -59,18 +59,19 @@ inline F32 addEP(F32 same, F32 other, F32 r) {
 
 // The row and the scale of the cubics. From the 240th row on they are the same but for a power of two.
 struct Cubic {
-  I32 row, exponent;
+  I32 row;
+  U32 exponent;
   F32 r, c[4];
   Cubic(F32 a, const float (&rows)[256][4]) {
     const Reduced<F32> reduced(a, 16);
     r = reduced.r;
     const I32 n = (I32)reduced.shifted ^ 0x49400000, last = 240 + (n & 15);
     row = n <= 255 ? n : last;
-    exponent = (n - row) << 19;
+    exponent = (U32)(n - row) << 19;
     lookup(rows, row, c);
   }
   F32 value(F32 lead) const {
-    return (F32)((I32)(lead + (c[0] + r * (c[1] + r * (c[2] + r * c[3])))) + exponent);
+    return (F32)((U32)(lead + (c[0] + r * (c[1] + r * (c[2] + r * c[3])))) + exponent);
   }
 };
 

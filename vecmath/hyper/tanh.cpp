@@ -22,7 +22,7 @@ struct Tanh : Kernel {
   }
   // The number of the interval, with more below `place`. It is read off the upper halves of doubles.
   static I32 interval(I32 bits, int base, int place, int rows) {
-    const I32 distance = max(bits - base, I32{}), last = I32{} + ((rows - 1) << place);
+    const I32 distance = max((I32)((U32)bits - base), I32{}), last = I32{} + ((rows - 1) << place);
     return distance > last ? last : distance;
   }
 };
