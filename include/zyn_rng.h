@@ -37,6 +37,7 @@ enum RngStatus {
   RngStatusBadBits = -1011,
   RngStatusPeriodElapsed = -1012, /* a quasi-random sequence has 2^32 - 1 points */
   RngStatusBadStreamCount = -1013,
+  RngStatusNoUniformBits = -1014, /* the generator's words are too narrow, or not all of their bits random */
   RngStatusCannotClose = -1100,
   RngStatusCannotOpen = -1101,
   RngStatusCannotWrite = -1102,
@@ -48,6 +49,7 @@ enum RngStatus {
   RngStatusNoRdrand = -1130,
   RngStatusRdrandFailed = -1131,
   RngStatusNoAes = -1140,
+  RngStatusBadProbabilities = -1150,
   RngStatusBadMemoryImage = -1200,
   RngStatusNotShared = -3000,
   RngStatusSharedTableFull = -3001
@@ -161,10 +163,75 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 /* As a method: no number outside [a, b], not even by rounding. */
 #define RNG_ACCURATE_BIT 0x40000000
 
-/* Numbers of [a, b), but about one float in 25 million is rounded to b. Nobody checks that a is below b; for
-   an n of 0 or less nothing happens. */
+/* They take their parameters unchecked, and the method 0 where none is named. For an n of 0 or less nothing
+   happens. What a number takes from the stream is said where it is fixed; the others draw until a candidate is
+   accepted. Numbers made from a uniform 0, which some generators give once in 2^26 floats, end where the
+   logarithm of the smallest positive number puts them. */
+
+/* Numbers of [a, b), but about one float in 25 million is rounded to b. One uniform number each. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
 int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float b);
+
+/* Normal numbers with mean a and standard deviation sigma. Method 0 takes two uniform numbers each, method 1
+   makes two of a pair, so that a call may leave one for the next, and method 2 is the inverse of the
+   distribution function of one. Methods 0 and 1 end at 14.4 deviations in float: whoever needs clean tails
+   there takes method 2. */
+int32_t _ebodRngGaussian(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double sigma);
+int32_t _ebosRngGaussian(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float sigma);
+
+/* How the lower triangular factor T of a covariance T T' is stored. */
+enum {
+  RNG_STORAGE_FULL = 0,    /* by rows; what stands above the diagonal is not read */
+  RNG_STORAGE_PACKED = 1,  /* by columns, without what stands above the diagonal */
+  RNG_STORAGE_DIAGONAL = 2 /* the diagonal alone: independent components */
+};
+/* n normal vectors of `dimension` components, one after the other, made from numbers by the Gaussian method. */
+int32_t _ebodRngGaussianMV(int32_t method, StreamHeader* stream, int32_t n, double* r, int32_t dimension,
+                           int32_t storage, const double* mean, const double* factor);
+int32_t _ebosRngGaussianMV(int32_t method, StreamHeader* stream, int32_t n, float* r, int32_t dimension,
+                           int32_t storage, const float* mean, const float* factor);
+
+/* Of a + beta X, with one uniform number each, Laplace with two:
+   Exponential    P(X > x) = exp(-x)
+   Gumbel         P(X > x) = exp(-exp(x)): the long tail is that of small numbers
+   Laplace        the density is exp(-|x|) / 2
+   Rayleigh       P(X > x) = exp(-x^2)
+   Weibull        P(X > x) = exp(-x^alpha)
+   Cauchy         the density is 1 / (pi (1 + x^2)) */
+int32_t _ebodRngExponential(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double beta);
+int32_t _ebosRngExponential(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float beta);
+int32_t _ebodRngGumbel(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double beta);
+int32_t _ebosRngGumbel(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float beta);
+int32_t _ebodRngLaplace(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double beta);
+int32_t _ebosRngLaplace(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float beta);
+int32_t _ebodRngRayleigh(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double beta);
+int32_t _ebosRngRayleigh(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float beta);
+int32_t _ebodRngWeibull(int32_t method, StreamHeader* stream, int32_t n, double* r, double alpha, double a,
+                        double beta);
+int32_t _ebosRngWeibull(int32_t method, StreamHeader* stream, int32_t n, float* r, float alpha, float a,
+                        float beta);
+int32_t _ebodRngCauchy(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double beta);
+int32_t _ebosRngCauchy(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float beta);
+
+/* b + beta exp(X), X being normal with mean a and deviation sigma: of Gaussian method 1 for method 0, else of
+   Gaussian method 2. */
+int32_t _ebodRngLognormal(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double sigma,
+                          double b, double beta);
+int32_t _ebosRngLognormal(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float sigma,
+                          float b, float beta);
+
+/* Integers of [a, b), one uniform number each. */
+int32_t _eboiRngUniform(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t a, int32_t b);
+/* The generator's own words, of the size that its BrngProperties tell. */
+int32_t _eboiRngUniformBits(int32_t method, StreamHeader* stream, int32_t n, void* r);
+/* Words whose bits are all random: from MCG59, MT19937, MT2203, SFMT19937, Hardware, ARS5 and Philox, one or
+   two numbers each. The others answer RngStatusNoUniformBits. */
+int32_t _eboiRngUniformBits32(int32_t method, StreamHeader* stream, int32_t n, uint32_t* r);
+int32_t _eboiRngUniformBits64(int32_t method, StreamHeader* stream, int32_t n, uint64_t* r);
+
+/* 1 with probability p, else 0; and the failures before the first success. One uniform number each. */
+int32_t _eboiRngBernoulli(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double p);
+int32_t _eboiRngGeometric(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double p);
 
 /* ---- Generators ---- */
 
