@@ -8,6 +8,8 @@ long double extLn(long double x);
 
 // e^(x + low), for a low part below the digits of x. The error is below 0.6 units in the last place.
 long double extExp(long double x, long double low = 0);
+// e^x = high + low to some 70 binary digits. The low part is up to a hundredth of the high one.
+void extExpParts(long double x, long double& high, long double& low);
 
 // ln |Gamma(x)|, rounded to a double at the end, in which it errs by less than 0.51 units in the last place.
 // It is +infinity at 0 and at the negative integers.

@@ -6,14 +6,35 @@
 #include "common/extended.hpp"
 #include "common/simd.hpp"
 
+namespace {
+
+// 2^(k/64) 2^exponent, and e^r - 1
+struct Reduced {
+  int k, exponent;
+  long double power, rest;
+  Reduced(long double x, long double low) {
+    // The products of k with the first part are exact.
+    constexpr long double stepHigh = 0xb17217f7d1p-46L, stepLow = 0xcf79abc9e3b39804p-110L;
+    const long double shifted = x * 0x1.71547652b82fe177p6L + 0x1.8p63L, whole = shifted - 0x1.8p63L;
+    const long double r = (x - whole * stepHigh) - (whole * stepLow - low);
+    const long double series =
+        horner(r, 1.0L, 1 / 2.0L, 1 / 6.0L, 1 / 24.0L, 1 / 120.0L, 1 / 720.0L, 1 / 5040.0L);
+    const int number = static_cast<int>(whole);
+    k = number & 63, exponent = number >> 6;
+    power = exp2By64Extended[k];
+    rest = r * series;
+  }
+};
+
+}  // namespace
+
 long double extExp(long double x, long double low) {
-  // The products of k with the first part are exact.
-  constexpr long double stepHigh = 0xb17217f7d1p-46L, stepLow = 0xcf79abc9e3b39804p-110L;
-  const long double shifted = x * 0x1.71547652b82fe177p6L + 0x1.8p63L, k = shifted - 0x1.8p63L;
-  const long double r = (x - k * stepHigh) - (k * stepLow - low);
-  const long double series =
-      horner(r, 1.0L, 1 / 2.0L, 1 / 6.0L, 1 / 24.0L, 1 / 120.0L, 1 / 720.0L, 1 / 5040.0L);
-  const int number = static_cast<int>(k);
-  const long double power = exp2By64Extended[number & 63];
-  return std::ldexp(power + power * (r * series), number >> 6);
+  const Reduced r(x, low);
+  return std::ldexp(r.power + r.power * r.rest, r.exponent);
+}
+
+void extExpParts(long double x, long double& high, long double& low) {
+  const Reduced r(x, 0);
+  high = std::ldexp(r.power, r.exponent);
+  low = std::ldexp(r.power * r.rest + exp2By64ExtendedRest[r.k], r.exponent);
 }

@@ -209,35 +209,32 @@ ZYN_COMPLEX_TWO_ARGUMENTS(Sub)
 ZYN_COMPLEX_TWO_ARGUMENTS(Mul)
 ZYN_COMPLEX_TWO_ARGUMENTS(MulByConj) /* a times the conjugate of b */
 ZYN_COMPLEX_TWO_ARGUMENTS(Div)
+ZYN_COMPLEX(Sqrt)
+ZYN_COMPLEX(Exp)
+ZYN_COMPLEX(Ln)
+ZYN_COMPLEX(Log10)
+ZYN_COMPLEX_TWO_ARGUMENTS(Pow)
+/* One exponent for all elements */
+ZYN_POWX(c, zyn_complex8)
+ZYN_POWX(z, zyn_complex16)
+ZYN_COMPLEX(Sin)
+ZYN_COMPLEX(Cos)
+ZYN_COMPLEX(Tan)
+ZYN_COMPLEX(Asin)
+ZYN_COMPLEX(Acos)
+ZYN_COMPLEX(Atan)
+ZYN_COMPLEX(Sinh)
+ZYN_COMPLEX(Cosh)
+ZYN_COMPLEX(Tanh)
+ZYN_COMPLEX(Asinh)
+ZYN_COMPLEX(Acosh)
+ZYN_COMPLEX(Atanh)
 
 /* Packing and unpacking by increment, by index, by mask */
 ZYN_PACK_TYPE(s, float)
 ZYN_PACK_TYPE(d, double)
 ZYN_PACK_TYPE(c, zyn_complex8)
 ZYN_PACK_TYPE(z, zyn_complex16)
-
-/* ---- Not there yet: from here on a program that uses one of these names does not link ---- */
-
-/* More complex functions */
-ZYN_COMPLEX(Sqrt)
-ZYN_COMPLEX(Exp)
-ZYN_COMPLEX(Ln)
-ZYN_COMPLEX(Log10)
-ZYN_COMPLEX(Cos)
-ZYN_COMPLEX(Sin)
-ZYN_COMPLEX(Tan)
-ZYN_COMPLEX(Acos)
-ZYN_COMPLEX(Acosh)
-ZYN_COMPLEX(Asin)
-ZYN_COMPLEX(Asinh)
-ZYN_COMPLEX(Atan)
-ZYN_COMPLEX(Atanh)
-ZYN_COMPLEX(Cosh)
-ZYN_COMPLEX(Sinh)
-ZYN_COMPLEX(Tanh)
-ZYN_COMPLEX_TWO_ARGUMENTS(Pow)
-ZYN_POWX(c, zyn_complex8)
-ZYN_POWX(z, zyn_complex16)
 
 #ifdef __cplusplus
 }

@@ -99,9 +99,9 @@ struct DivDouble : Kernel {
     using Long = TwoProducts<long double>;
     const long double square = sum(Long(b.re, b.re, b.im, b.im).exact);
     const auto quotient = [=](const Long& dividend) {
-      return toDouble(settled(sum(dividend.exact), dividend.plain) / square);
+      return settled(sum(dividend.exact), dividend.plain) / square;
     };
-    r = asRead(Complex<double>{quotient({a.re, b.re, a.im, b.im}), quotient({a.im, b.re, -a.re, b.im})});
+    r = asRead(rounded<double>({quotient({a.re, b.re, a.im, b.im}), quotient({a.im, b.re, -a.re, b.im})}));
     return isInfinite(r) ? overflow : noError;
   }
 };

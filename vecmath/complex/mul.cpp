@@ -92,10 +92,8 @@ struct MulDouble : Kernel {
       r = openProduct(a, b);
       return noError;
     }
-    const auto rounded = [](const TwoProducts<long double>& part) {
-      return toDouble(settled(sum(part.exact), part.plain));
-    };
-    r = asRead(Complex<double>{rounded({a.re, b.re, -a.im, b.im}), rounded({a.im, b.re, a.re, b.im})});
+    const auto part = [](const TwoProducts<long double>& p) { return settled(sum(p.exact), p.plain); };
+    r = asRead(rounded<double>({part({a.re, b.re, -a.im, b.im}), part({a.im, b.re, a.re, b.im})}));
     return isInfinite(r) ? overflow : noError;
   }
 };

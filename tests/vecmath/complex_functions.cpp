@@ -1,0 +1,302 @@
+// Elementary functions of complex numbers, against MPC, and their special values
+#include "tests/support/complex.hpp"
+
+namespace {
+
+using Exact = int (*)(mpc_ptr, mpc_srcptr, mpc_rnd_t);
+constexpr double inf = INFINITY, nan = NAN, pi = M_PI;
+
+#define ACCURACIES_c(name) \
+  { _arqc##name, _arqc##name##_21, _arqc##name##_11 }
+#define ACCURACIES_z(name) \
+  { _arqz##name, _arqz##name##_50, _arqz##name##_26 }
+
+template <class C>
+struct Case {
+  const char* name;
+  std::vector<Function<C>> functions;
+  Exact exact;
+  double bound;
+};
+
+template <class C>
+void sweep(const std::vector<Case<C>>& cases, const std::vector<std::vector<C>>& regions) {
+  for (const auto& [name, functions, exact, bound] : cases)
+    for (std::size_t k = 0; k < regions.size(); ++k) {
+      SCOPED_TRACE(name + std::string(", region ") + std::to_string(k));
+      // One kernel serves all accuracies.
+      EXPECT_TRUE(within(bound, worstParts(functions[0], regions[k], exact)));
+    }
+}
+
+// Numbers of everyday size, purely real and imaginary ones among them, and around the branch points; `most`
+// is the largest exponent.
+template <class C>
+std::vector<std::vector<C>> regions(int most) {
+  std::vector<C> everyday = ofSizes<C>(-6, 3, 4000), axes = ofSizes<C>(-6, 3, 1000);
+  for (std::size_t i = 0; i < axes.size(); ++i) {
+    using T = PartOf<C>;
+    (i % 2 == 0 ? axes[i].re : axes[i].im) = i % 4 < 2 ? T{0} : -T{0};
+  }
+  return {everyday,
+          axes,
+          ofSizes<C>(-most, most, 2000),
+          around<C>({1, 0}, -40, 1000),
+          around<C>({-1, 0}, -40, 1000),
+          around<C>({0, 1}, -40, 1000),
+          around<C>({0, -1}, -40, 1000)};
+}
+// On and next to the unit circle
+template <class C>
+std::vector<C> circle(int count) {
+  using T = PartOf<C>;
+  std::vector<C> z;
+  for (int i = 0; i < count / sweepDivisor; ++i)
+    z.push_back({static_cast<T>(std::cos(0.1 * i)), static_cast<T>(std::sin(0.1 * i))});
+  return z;
+}
+
+template <class C>
+std::vector<Case<C>> trigonometric();
+template <class C>
+std::vector<Case<C>> inverse();
+template <>
+std::vector<Case<zyn_complex8>> trigonometric() {
+  return {{"Sin", ACCURACIES_c(Sin), mpc_sin, 0.502},    {"Cos", ACCURACIES_c(Cos), mpc_cos, 0.502},
+          {"Tan", ACCURACIES_c(Tan), mpc_tan, 0.502},    {"Sinh", ACCURACIES_c(Sinh), mpc_sinh, 0.502},
+          {"Cosh", ACCURACIES_c(Cosh), mpc_cosh, 0.502}, {"Tanh", ACCURACIES_c(Tanh), mpc_tanh, 0.502}};
+}
+template <>
+std::vector<Case<zyn_complex16>> trigonometric() {
+  return {{"Sin", ACCURACIES_z(Sin), mpc_sin, 0.506},    {"Cos", ACCURACIES_z(Cos), mpc_cos, 0.506},
+          {"Tan", ACCURACIES_z(Tan), mpc_tan, 0.51},     {"Sinh", ACCURACIES_z(Sinh), mpc_sinh, 0.506},
+          {"Cosh", ACCURACIES_z(Cosh), mpc_cosh, 0.506}, {"Tanh", ACCURACIES_z(Tanh), mpc_tanh, 0.51}};
+}
+template <>
+std::vector<Case<zyn_complex8>> inverse() {
+  return {{"Asin", ACCURACIES_c(Asin), mpc_asin, 0.502},    {"Acos", ACCURACIES_c(Acos), mpc_acos, 0.502},
+          {"Atan", ACCURACIES_c(Atan), mpc_atan, 0.502},    {"Asinh", ACCURACIES_c(Asinh), mpc_asinh, 0.502},
+          {"Acosh", ACCURACIES_c(Acosh), mpc_acosh, 0.502}, {"Atanh", ACCURACIES_c(Atanh), mpc_atanh, 0.502},
+          {"Log10", ACCURACIES_c(Log10), mpc_log10, 0.502}};
+}
+template <>
+std::vector<Case<zyn_complex16>> inverse() {
+  return {{"Asin", ACCURACIES_z(Asin), mpc_asin, 0.51},    {"Acos", ACCURACIES_z(Acos), mpc_acos, 0.51},
+          {"Atan", ACCURACIES_z(Atan), mpc_atan, 0.51},    {"Asinh", ACCURACIES_z(Asinh), mpc_asinh, 0.51},
+          {"Acosh", ACCURACIES_z(Acosh), mpc_acosh, 0.51}, {"Atanh", ACCURACIES_z(Atanh), mpc_atanh, 0.51},
+          {"Log10", ACCURACIES_z(Log10), mpc_log10, 0.51}};
+}
+
+TEST(ComplexFunctions, TrigonometricAndHyperbolic) {
+  sweep(trigonometric<zyn_complex8>(), regions<zyn_complex8>(6));
+  sweep(trigonometric<zyn_complex16>(), regions<zyn_complex16>(9));
+}
+TEST(ComplexFunctions, Inverse) {
+  auto floats = regions<zyn_complex8>(60);
+  floats.push_back(circle<zyn_complex8>(1000));
+  sweep(inverse<zyn_complex8>(), floats);
+  auto doubles = regions<zyn_complex16>(400);
+  doubles.push_back(circle<zyn_complex16>(1000));
+  sweep(inverse<zyn_complex16>(), doubles);
+}
+
+TEST(ComplexFunctions, Logarithm) {
+  for (const auto& z : {ofSizes<zyn_complex8>(-100, 100, 5000), ofSizes<zyn_complex8>(-3, 3, 5000),
+                        circle<zyn_complex8>(2000)}) {
+    EXPECT_TRUE(within(1.1, worstParts(_arqcLn, z, mpc_log)));
+    EXPECT_TRUE(within(3.6, worstParts(_arqcLn_21, z, mpc_log)));
+    EXPECT_TRUE(within(2.75e-4, worstParts(_arqcLn_11, z, mpc_log, relativeError<float>)));
+  }
+  for (const auto& z : {ofSizes<zyn_complex16>(-900, 900, 5000), ofSizes<zyn_complex16>(-3, 3, 5000),
+                        circle<zyn_complex16>(2000)}) {
+    EXPECT_TRUE(within(0.83, worstParts(_arqzLn, z, mpc_log)));
+    EXPECT_TRUE(within(2.8e-9, worstParts(_arqzLn_26, z, mpc_log, relativeError<double>)));
+  }
+}
+TEST(ComplexFunctions, Exponential) {
+  for (const auto& z : {ofSizes<zyn_complex8>(-30, 6, 5000), ofSizes<zyn_complex8>(-3, 3, 5000)}) {
+    EXPECT_TRUE(within(0.67, worstParts(_arqcExp, z, mpc_exp)));
+    EXPECT_TRUE(within(2.3, worstParts(_arqcExp_21, z, mpc_exp)));
+  }
+  for (const auto& z : {ofSizes<zyn_complex16>(-30, 9, 5000), ofSizes<zyn_complex16>(-3, 3, 5000)}) {
+    EXPECT_TRUE(within(0.57, worstParts(_arqzExp, z, mpc_exp)));
+    EXPECT_TRUE(within(2.2, worstParts(_arqzExp_26, z, mpc_exp)));
+  }
+}
+TEST(ComplexFunctions, SquareRoot) {
+  for (const auto& z : {ofSizes<zyn_complex8>(-140, 126, 5000), ofSizes<zyn_complex8>(-3, 3, 5000)}) {
+    EXPECT_TRUE(within(0.57, worstParts(_arqcSqrt, z, mpc_sqrt)));
+    EXPECT_TRUE(within(3.6, worstParts(_arqcSqrt_21, z, mpc_sqrt)));
+  }
+  for (const auto& z : {ofSizes<zyn_complex16>(-1070, 1023, 5000), ofSizes<zyn_complex16>(-3, 3, 5000)})
+    EXPECT_TRUE(within(0.55, worstParts(_arqzSqrt, z, mpc_sqrt)));
+}
+TEST(ComplexFunctions, Power) {
+  const auto a = ofSizes<zyn_complex8>(-3, 3, 5000, 1), b = ofSizes<zyn_complex8>(-3, 2, 5000, 2);
+  EXPECT_TRUE(within(0.58, worstParts(_arqcPow, a, b, mpc_pow)));
+  const auto c = ofSizes<zyn_complex16>(-6, 6, 5000, 1), d = ofSizes<zyn_complex16>(-3, 1, 5000, 2);
+  EXPECT_TRUE(within(4.4, worstParts(_arqzPow, c, d, mpc_pow)));
+}
+
+// ---- Special values, the same in every accuracy ----
+
+struct Listed {
+  const char* name;
+  std::vector<Function<zyn_complex8>> floats;
+  std::vector<Function<zyn_complex16>> doubles;
+  std::vector<ListedComplex<zyn_complex16>> cases;
+};
+#define LISTED(name) #name, ACCURACIES_c(name), ACCURACIES_z(name)
+
+TEST(ComplexFunctions, SpecialValues) {
+  const std::vector<Listed> lists = {
+      {LISTED(Exp),
+       {{{0, 0}, {1, 0}},
+        {{0, -0.0}, {1, -0.0}},
+        {{inf, 0}, {inf, 0}},
+        {{-inf, 2}, {-0.0, 0}},
+        {{-inf, inf}, {0, 0}},
+        {{-inf, nan}, {0, 0}},
+        {{inf, inf}, {inf, nan}},
+        {{1, inf}, {nan, nan}},
+        {{nan, 0}, {nan, 0}},
+        {{nan, 1}, {nan, nan}}}},
+      {LISTED(Cosh),
+       {{{0, 0}, {1, 0}},
+        {{-0.0, 0}, {1, -0.0}},
+        {{inf, 0}, {inf, 0}},
+        {{inf, 2}, {-inf, inf}},
+        {{0, inf}, {nan, 0}},
+        {{0, nan}, {nan, -0.0}},
+        {{inf, inf}, {inf, nan}},
+        {{inf, nan}, {inf, nan}},
+        {{nan, 0}, {nan, 0}},
+        {{nan, 1}, {nan, nan}},
+        {{1, inf}, {nan, nan}}}},
+      {LISTED(Sinh),
+       {{{0, 0}, {0, 0}},
+        {{-0.0, -0.0}, {-0.0, -0.0}},
+        {{inf, 0}, {inf, 0}},
+        {{-inf, 2}, {inf, inf}},
+        {{0, inf}, {0, nan}},
+        {{inf, nan}, {inf, nan}},
+        {{nan, 0}, {nan, 0}},
+        {{1, nan}, {nan, nan}}}},
+      {LISTED(Tanh),
+       {{{0, 0}, {0, 0}},
+        {{inf, 2}, {1, -0.0}},
+        {{-inf, 0.5}, {-1, 0}},
+        {{inf, inf}, {1, 0}},
+        {{inf, nan}, {1, 0}},
+        {{0, inf}, {nan, nan}},
+        {{nan, 0}, {nan, 0}},
+        {{nan, 2}, {nan, nan}}}},
+      {LISTED(Sin),
+       {{{0, 0}, {0, 0}},
+        {{-0.0, 0}, {-0.0, 0}},
+        {{0, inf}, {0, inf}},
+        {{inf, 0}, {nan, 0}},
+        {{2, inf}, {inf, -inf}}}},
+      {LISTED(Cos),
+       {{{0, 0}, {1, -0.0}}, {{0, -0.0}, {1, 0}}, {{2, inf}, {-inf, -inf}}, {{0, inf}, {inf, -0.0}}}},
+      {LISTED(Tan),
+       {{{0, 0}, {0, 0}}, {{0, 800}, {0, 1}}, {{2, inf}, {-0.0, 1}}, {{-0.0, -0.0}, {-0.0, -0.0}}}},
+      {LISTED(Acos),
+       {{{0, 0}, {pi / 2, -0.0}},
+        {{1, 0}, {0, -0.0}},
+        {{-1, -0.0}, {pi, 0}},
+        {{-inf, inf}, {3 * pi / 4, -inf}},
+        {{inf, -1}, {0, inf}},
+        {{3, inf}, {pi / 2, -inf}},
+        {{inf, nan}, {nan, inf}},
+        {{nan, inf}, {nan, -inf}},
+        {{0, nan}, {pi / 2, nan}},
+        {{nan, 0}, {nan, nan}}}},
+      {LISTED(Acosh),
+       {{{0, 0}, {0, pi / 2}},
+        {{1, -0.0}, {0, -0.0}},
+        {{-inf, -1}, {inf, -pi}},
+        {{inf, inf}, {inf, pi / 4}},
+        {{nan, inf}, {inf, nan}},
+        {{0, nan}, {nan, nan}}}},
+      {LISTED(Asinh),
+       {{{0, 0}, {0, 0}},
+        {{-0.0, 1}, {-0.0, pi / 2}},
+        {{inf, inf}, {inf, pi / 4}},
+        {{-3, inf}, {-inf, pi / 2}},
+        {{-inf, -3}, {-inf, -0.0}},
+        {{nan, 0}, {nan, 0}},
+        {{nan, inf}, {inf, nan}},
+        {{inf, nan}, {inf, nan}}}},
+      {LISTED(Asin),
+       {{{0, 0}, {0, 0}}, {{1, 0}, {pi / 2, 0}}, {{-1, -0.0}, {-pi / 2, -0.0}}, {{inf, 1}, {pi / 2, inf}}}},
+      {LISTED(Atanh),
+       {{{0, 0}, {0, 0}},
+        {{1, 0}, {inf, 0}},
+        {{-1, -0.0}, {-inf, -0.0}},
+        {{inf, -2}, {0, -pi / 2}},
+        {{-2, inf}, {-0.0, pi / 2}},
+        {{nan, inf}, {0, pi / 2}},
+        {{inf, nan}, {0, nan}},
+        {{0, nan}, {0, nan}},
+        {{nan, 0}, {nan, nan}}}},
+      {LISTED(Atan), {{{0, 0}, {0, 0}}, {{0, 1}, {0, inf}}, {{inf, 0}, {pi / 2, 0}}, {{-0.0, 0}, {-0.0, 0}}}},
+      {LISTED(Ln),
+       {{{1, 0}, {0, 0}},
+        {{0, 0}, {-inf, 0}},
+        {{-0.0, -0.0}, {-inf, -pi}},
+        {{-1, 0}, {0, pi}},
+        {{-1, -0.0}, {0, -pi}},
+        {{-inf, inf}, {inf, 3 * pi / 4}},
+        {{nan, inf}, {inf, nan}},
+        {{inf, nan}, {inf, nan}},
+        {{1, nan}, {nan, nan}}}},
+      {LISTED(Log10),
+       {{{1, 0}, {0, 0}},
+        {{100, 0}, {2, 0}},
+        {{0, -0.0}, {-inf, -0.0}},
+        {{inf, nan}, {inf, nan}},
+        {{3, inf}, {inf, 0.682188176920920673742891812715677886}}}},
+      {LISTED(Sqrt),
+       {{{0, 0}, {0, 0}},
+        {{-0.0, -0.0}, {0, -0.0}},
+        {{-4, 0}, {0, 2}},
+        {{-4, -0.0}, {0, -2}},
+        {{4, -0.0}, {2, -0.0}},
+        {{0, -2}, {1, -1}},
+        {{3, 4}, {2, 1}},
+        {{-3, 4}, {1, 2}},
+        {{nan, inf}, {inf, inf}},
+        {{-inf, 1}, {0, inf}},
+        {{inf, -1}, {inf, -0.0}},
+        {{-inf, nan}, {nan, inf}},
+        {{inf, nan}, {inf, nan}},
+        {{nan, 1}, {nan, nan}}}},
+  };
+  for (const auto& [name, floats, doubles, cases] : lists) {
+    std::vector<ListedComplex<zyn_complex8>> narrow;
+    for (const auto& c : cases)
+      narrow.push_back({{float(c.a.re), float(c.a.im)}, {float(c.result.re), float(c.result.im)}, c.status});
+    expectListed(name, floats, narrow);
+    expectListed(name, doubles, cases);
+  }
+}
+
+// Only finite parts without a zero are reported.
+TEST(ComplexFunctions, Overflow) {
+  expectListed<zyn_complex8>("Cosh", ACCURACIES_c(Cosh),
+                             {{{100, 0}, {INFINITY, 0}}, {{100, 1}, {INFINITY, INFINITY}, 3}});
+  expectListed<zyn_complex16>("Sinh", ACCURACIES_z(Sinh),
+                              {{{800, 0x1p-30}, {inf, inf}, 3}, {{inf, 1}, {inf, inf}}});
+  expectListed<zyn_complex16>("Exp", ACCURACIES_z(Exp), {{{800, 1}, {inf, inf}, 3}, {{-800, 1}, {0, 0}}});
+  expectListed<zyn_complex8>("Pow", {_arqcPow, _arqcPow_21, _arqcPow_11},
+                             {{{10, 10}, {100, 1}, {INFINITY, -INFINITY}, 3}, {{1, 0}, {5, 7}, {1, 0}}});
+  zyn_complex16 a[] = {{1, 2}, {10, 10}}, r[2];
+  const auto before = _arqSetErrorCallBack(noteReport);
+  reported.clear();
+  _arqzPowx(2, a, {400, 1}, r);
+  _arqSetErrorCallBack(before);
+  EXPECT_EQ(reported, "vzPowx3");
+}
+
+}  // namespace
