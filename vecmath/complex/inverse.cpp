@@ -1,22 +1,120 @@
-// Inverse functions
-#include "vecmath/complex/settled.hpp"
+// The inverse trigonometric and hyperbolic functions. With t + iL = acos(x + iy), x and y >= 0:
+//
+//   q = x^2 + y^2 - 1,  m = (|q| + |z^2 - 1|) / 2,  and m is (sinh L)^2 where q >= 0, else (sin t)^2
+//
+// The other one is y^2 / m. From there tan t = c / x and 2L = ln(1 + w) come without a difference that could
+// cancel. Errors of both parts, however small: 0.506 ulp in double, 0.501 in float.
+#include "vecmath/complex/elementary.hpp"
 
 namespace vecmath {
 
 namespace {
 
+template <class N>
+struct ArcCosine {
+  N c, w;
+  ArcCosine(N x, N y) {
+    const N q = squares(x, y, constant<1.0>), root = rootOfSquares(q, timesPower(y, 2));
+    const N m = timesPower(root + abs(q), 0.5), k = y / m;
+    const I64 outer = leading(q) >= 0;  // there `leading` can be zero and the rest not
+    const N e = select(outer, m, y), g = rootWithSquare(m, e), both = g + e;
+    const N p = select(outer, g, both) * k;
+    c = select(outer, p, g);
+    w = timesPower(select(outer, both, p), 2);
+  }
+  F64 size() const { return 0.5 * sum(logarithm(w, constant<1.0>)); }
+};
 template <class V>
-struct Asin : Settled<V, extCAsin> {};
+Integers<V> isOne(V x, V y) {
+  return (abs(x) == 1) & (y == 0);
+}
+template <class N>
+N size(F64 x) {
+  return number<N>(abs(x));
+}
+
+// |x - 1|
+template <class N>
+N fromOne(F64 x) {
+  const F64 larger = max(x, constant<1.0>), smaller = min(x, constant<1.0>);
+  if constexpr (std::is_same_v<N, F64>)
+    return larger - smaller;
+  else
+    return join(larger, -smaller, F64{});
+}
+
+struct AcosOf {
+  static constexpr auto single = extCAcos;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return isOne(x, y);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const ArcCosine<N> r(size<N>(z.re), size<N>(z.im));
+    return {sum(angle(r.c, number<N>(z.re))), flipSign(r.size(), -z.im)};
+  }
+};
+struct AcoshOf : AcosOf {
+  static constexpr auto single = extCAcosh;
+  template <class N>
+  static C64 of(const C64& z) {
+    const C64 acos = AcosOf::of<N>(z);
+    return {abs(acos.im), flipSign(acos.re, z.im)};
+  }
+};
+struct AsinOf : AcosOf {
+  static constexpr auto single = extCAsin;
+  template <class N>
+  static C64 of(const C64& z) {
+    const ArcCosine<N> r(size<N>(z.re), size<N>(z.im));
+    return {flipSign(sum(angle(size<N>(z.re), r.c)), z.re), flipSign(r.size(), z.im)};
+  }
+};
+
+// ln(1 + 4x / ((1 - x)^2 + y^2)) / 4 and half the angle of (1 - x^2 - y^2, 2y)
+struct AtanhOf {
+  static constexpr auto single = extCAtanh;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return isOne(x, y);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const N x = size<N>(z.re), y = size<N>(z.im);
+    const N distance = squares(fromOne<N>(abs(z.re)), y, F64{}), square = squares(x, y, constant<1.0>);
+    return {flipSign(0.25 * sum(logarithm(timesPower(x, 4) / distance, constant<1.0>)), z.re),
+            flipSign(0.5 * sum(angle(timesPower(y, 2), timesPower(square, -1))), z.im)};
+  }
+};
+
+// f(iz) / i, which exchanges the parts before and after
+template <class F, auto function>
+struct Exchanged {
+  static constexpr auto single = function;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return F::pole(y, x);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const C64 r = F::template of<N>({z.im, z.re});
+    return {r.im, r.re};
+  }
+};
+
 template <class V>
-struct Acos : Settled<V, extCAcos> {};
+using Acos = Elementary<V, AcosOf>;
 template <class V>
-struct Atan : Settled<V, extCAtan> {};
+using Asin = Elementary<V, AsinOf>;
 template <class V>
-struct Asinh : Settled<V, extCAsinh> {};
+using Atan = Elementary<V, Exchanged<AtanhOf, extCAtan>>;
 template <class V>
-struct Acosh : Settled<V, extCAcosh> {};
+using Acosh = Elementary<V, AcoshOf>;
 template <class V>
-struct Atanh : Settled<V, extCAtanh> {};
+using Asinh = Elementary<V, Exchanged<AsinOf, extCAsinh>>;
+template <class V>
+using Atanh = Elementary<V, AtanhOf>;
 
 }  // namespace
 

@@ -1,8 +1,15 @@
-// The base of the complex functions whose special lanes go to the function of single numbers in extended
-// precision. Those that report do so when finite parts, none of them zero, give an infinite one.
+// The base of the elementary functions. A function F brings
+//
+//   of<N>(x, y)   both parts for doubles x and y, by way of numbers N: long ones for doubles, plain ones for
+//                 floats, which are computed in doubles
+//   single        the function of single numbers in extended precision, for the lanes that `aside` marks
+//
+// Those that report do so when finite parts, none of them zero, give an infinite one.
 #pragma once
 #include "vecmath/complex/extended.hpp"
 #include "vecmath/complex/overflow.hpp"
+#include "vecmath/complex/polar.hpp"
+#include "vecmath/complex/products.hpp"
 #include "vecmath/frame/dispatch.hpp"
 
 namespace vecmath {
@@ -21,5 +28,9 @@ struct Settled : Kernel {
     return reports ? overflowStatus<Excuse::zeroToo>(r, z) : noError;
   }
 };
+
+// K::of<N>(z) on all lanes but those of K::aside(z), which get a harmless number.
+template <class K>
+struct Vectorised;
 
 }  // namespace vecmath

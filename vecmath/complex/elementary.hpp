@@ -1,0 +1,64 @@
+// The frame of elementary functions. A function F is computed from two vectors of doubles, by
+//
+//   F::of<N>(z)    with numbers N: long ones for doubles, plain ones for floats
+//   F::single      for the lanes that vectors leave aside, in extended precision
+//
+// It may bring `pole(x, y)`, which marks further lanes to leave aside. With a name it reports: when finite
+// parts, none of them zero, give an infinite one.
+#pragma once
+#include "vecmath/complex/extended.hpp"
+#include "vecmath/complex/overflow.hpp"
+#include "vecmath/complex/polar.hpp"
+#include "vecmath/frame/dispatch.hpp"
+
+namespace vecmath {
+
+// Infinities and NaNs. Doubles must also leave room for the squares of their rests; zeros are common.
+inline I32 aside(const C32& z) { return outside(z.re, 0, INFINITY) | outside(z.im, 0, INFINITY); }
+inline I64 aside(const C64& z) {
+  const auto marked = [](F64 x) { return outside(x, 0x1p-100, 0x1p100) & (x != 0); };
+  return marked(z.re) | marked(z.im);
+}
+
+template <class C, class I>
+C harmless(const C& z, I aside) {  // or the lanes left aside would raise flags
+  const auto part = [=](auto x) {
+    return select(aside, constant<typename Lanes<decltype(x)>::Element(0.5)>, x);
+  };
+  return {part(z.re), part(z.im)};
+}
+
+// f of both halves of a vector of floats, in doubles
+inline C32 byHalves(auto f, const auto&... z) {
+  const C64 low = f(C64{widenLow(z.re), widenLow(z.im)}...),
+            high = f(C64{widenHigh(z.re), widenHigh(z.im)}...);
+  return {narrow(low.re, high.re), narrow(low.im, high.im)};
+}
+
+template <class V, class F>
+struct Elementary : Kernel {
+  using Numbers = ComplexVector<V>;
+  using Number = typename Lanes<Numbers>::Element;
+  static constexpr X87 x87 = X87::precision64;
+  static constexpr Sse sse =
+      isFloat<V> ? Sse::masks : Sse::noFlush;  // floats are rounded as the caller wants
+  static constexpr int abreast = 2;
+
+  static Integers<V> eval(Numbers z, Numbers& r) {
+    Integers<V> left = aside(z);
+    if constexpr (requires { F::pole(z.re, z.im); }) left |= F::pole(z.re, z.im);
+    z = harmless(z, left);
+    if constexpr (isFloat<V>)
+      r = byHalves([](const C64& z) { return F::template of<F64>(z); }, z);
+    else
+      r = F::template of<LongF64>(z);
+    return left;
+  }
+  static int special(Number z, Number& r) {
+    r = rounded<typename Lanes<V>::Element>(F::single({z.re, z.im}));
+    if constexpr (requires { F::name; }) return overflowStatus<Excuse::zeroToo>(r, z);
+    return noError;
+  }
+};
+
+}  // namespace vecmath

@@ -1,0 +1,111 @@
+// Logarithm and angle of points in the plane, each with a row of a table for what is near. Doubles are
+// computed with long numbers, whose results are right to some 70 digits; floats with plain doubles, by the
+// same steps. What both have in common is written once, for a type N of numbers.
+#pragma once
+#include "tables/complex.hpp"
+#include "vecmath/frame/kernel.hpp"
+#include "vecmath/parts/exact.hpp"
+
+namespace vecmath {
+
+using LongF64 = Pair<F64>;
+
+inline LongF64 operator+(LongF64 a, LongF64 b) { return join(a.high, b.high, a.low + b.low); }  // |a| >= |b|
+inline LongF64 operator*(LongF64 a, LongF64 b) { return multiply(a, b); }
+inline LongF64 operator/(LongF64 a, LongF64 b) { return divide(a, b); }
+inline LongF64 timesPower(LongF64 a, double power) { return {a.high * power, a.low * power}; }  // of two
+inline F64 timesPower(F64 a, double power) { return a * power; }
+inline F64 leading(LongF64 a) { return a.high; }
+inline F64 leading(F64 a) { return a; }
+inline LongF64 abs(LongF64 a) { return {::abs(a.high), flipSign(a.low, a.high)}; }
+using ::select;
+inline LongF64 select(I64 mask, LongF64 a, LongF64 b) {
+  return {select(mask, a.high, b.high), select(mask, a.low, b.low)};
+}
+using ::abs;
+
+template <class N>
+N number(F64 x) {
+  if constexpr (std::is_same_v<N, F64>)
+    return x;
+  else
+    return split(x);
+}
+using ::sum;
+inline F64 sum(F64 x) { return x; }
+
+// x^2 + y^2 - one, where one is 0 or 1. The digits that are left next to the unit circle need |x| >= |y|.
+inline F64 squares(F64 x, F64 y, F64 one) { return (x * x - one) + y * y; }
+inline LongF64 squares(LongF64 x, LongF64 y, F64 one) {
+  const F64 xx = x.high * x.high, xMiddle = 2 * x.high * x.low, xLast = x.low * x.low;
+  const F64 yy = y.high * y.high, yMiddle = 2 * y.high * y.low, yLast = y.low * y.low;
+  const LongF64 a = add(xx, -one), b = add(a.high, yy), c = add(b.high, xMiddle), d = add(c.high, yMiddle);
+  const LongF64 last = add(xLast, yLast);
+  return join(d.high, last.high, ((a.low + b.low) + (c.low + d.low)) + last.low);
+}
+// sqrt(a^2 + b^2) and sqrt(a + b^2), a >= 0
+inline F64 rootOfSquares(F64 a, F64 b) { return sqrt(a * a + b * b); }
+inline F64 rootWithSquare(F64 a, F64 b) { return sqrt(a + b * b); }
+inline LongF64 rootOfSquares(LongF64 a, LongF64 b) {
+  return root(a.high * a.high, b.high * b.high, squareRest(a) + squareRest(b));
+}
+inline LongF64 rootWithSquare(LongF64 a, LongF64 b) {
+  return root(a.high, b.high * b.high, a.low + squareRest(b));
+}
+
+// ln(one + w) = ln(c (one + w)) - ln c, with c from the table close to the reciprocal
+struct NearLogarithm {
+  F64 c, high, low;
+  NearLogarithm(F64 x) {
+    const U64 near = (U64)x + (1ull << 44), exponent = near & 0xFFF0000000000000;
+    F64 row[4];
+    lookup(complexLogarithms, (I64)(near >> 45 & 127), row);
+    const F64 k = (F64)(near >> 52 | 0x4330000000000000) - constant<0x1p52 + 1023>;
+    c = (F64)((U64)row[0] - (exponent - 0x3FF0000000000000));
+    high = row[2] + k * constant<0x1.62e42fefa38p-1>;
+    low = row[3] + k * constant<0x1.ef35793c7673p-45>;
+  }
+};
+inline F64 logarithm(F64 w, F64 one) {
+  const NearLogarithm near(one + w);
+  const F64 r = near.c * w + (near.c * one - 1);
+  return near.high + (r + r * r * horner<-0.5, 0x1.5555555555556p-2, -0x1.fffffffe9b739p-3>(r));
+}
+inline LongF64 logarithm(LongF64 w, F64 one) {
+  const NearLogarithm near(one + sum(w));
+  const F64 cOne = near.c * one, less = cOne - 1;
+  const F64 a = near.c * w.high + less, b = near.c * w.low, r = a + b, s = near.high + r;
+  const F64 low = near.low + (((a - r) + b) + (cOne - (less + 1)));
+  const F64 rest = horner<-0.5, 0x1.5555555555556p-2, -0x1.fffffffe9b739p-3, 0x1.999999985caafp-3,
+                          -0x1.5557b193ec517p-3, 0x1.2494623fd472cp-3>(r);
+  return {s, (((near.high - s) + r) + low) + r * r * rest};
+}
+
+// The angle of the point (x, y), y >= 0, from that of a direction (cosine, sine) next to it, which have small
+// integers for their parts: the tangent of what is left is the quotient of two short sums.
+struct NearDirection {
+  F64 cosine, sine, high, low;
+  NearDirection(F64 y, F64 x) {
+    const F64 width = abs(x), longer = max(y, width), shorter = min(y, width);
+    const I64 steep = y > width, place = (I64)(shorter / longer * 63 + constant<0x1.8p52>)^steep;
+    F64 row[4];
+    lookup(complexDirections, (place & 127) | ((x < 0) & 128), row);
+    cosine = row[0], sine = row[1], high = row[2], low = row[3];
+  }
+};
+inline F64 angle(F64 y, F64 x) {
+  const NearDirection near(y, x);
+  const F64 t = (near.cosine * y - near.sine * x) / (near.cosine * x + near.sine * y), z = t * t;
+  return near.high + (t + t * z * horner<-0x1.5555555555546p-2, 0x1.9999999105bbdp-3>(z));
+}
+inline LongF64 angle(LongF64 y, LongF64 x) {
+  const NearDirection near(y.high, x.high);
+  const LongF64 t =
+      LongF64{near.cosine * y.high - near.sine * x.high, near.cosine * y.low - near.sine * x.low} /
+      join(near.cosine * x.high + near.sine * y.high, F64{}, near.cosine * x.low + near.sine * y.low);
+  const F64 u = sum(t), z = u * u, s = near.high + t.high;
+  const F64 rest = horner<-0x1.5555555555546p-2, 0x1.9999999105bbdp-3, -0x1.248cc368bb603p-3>(z);
+  return {s, ((near.high - s) + t.high) + ((near.low + t.low) + u * z * rest)};
+}
+
+}  // namespace vecmath
