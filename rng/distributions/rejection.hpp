@@ -1,0 +1,71 @@
+// Rejection: pairs (u, v) of uniform numbers become candidates, of which some are accepted.
+//
+// Where a density lies under a hat of several pieces, u chooses the piece. The pairs are sorted by it, each
+// piece is then computed as a whole, and the accepted candidates are delivered in the order of their pairs.
+#pragma once
+#include "rng/distributions/frame.hpp"
+
+namespace rng {
+
+// Calls batch(m, pairs, r), which delivers to r and answers how many, until there are n results. There are
+// never more pairs than results are missing.
+template <class Real, std::int32_t mostPairs, class Result, class Batch>
+std::int32_t untilAccepted(StreamHeader* stream, std::int32_t n, Result* r, Batch batch) {
+  Real pairs[2 * mostPairs];
+  std::int32_t status = 0;
+  for (std::int32_t misses = 0; n > 0;) {
+    const std::int32_t m = std::min(n, mostPairs);
+    status = draw(stream, 2 * m, pairs);
+    if (status < 0) return status;
+    const std::int32_t accepted = batch(m, pairs, r);
+    misses = accepted == 0 ? misses + 1 : 0;
+    if (misses == 10000) return RngStatusBadArgument;  // parameters that are no numbers, or the like
+    n -= accepted;
+    r += accepted;
+  }
+  return status;
+}
+
+template <class Real, std::int32_t pieces, std::int32_t mostPairs>
+class Hat {
+ public:
+  struct Piece {
+    std::int32_t n = 0;
+    Real u[mostPairs], v[mostPairs];
+    Real x[mostPairs];  // the candidates; those that are rejected become negative
+  };
+  Piece piece[pieces];
+
+  // `bounds` are the last u of all pieces but the last.
+  void sort(std::int32_t m, const Real* pairs, const Real (&bounds)[pieces - 1], Real scale = 1) {
+    for (Piece& p : piece) p.n = 0;
+    for (std::int32_t k = 0; k < m; ++k) {
+      const Real u = pairs[2 * k] * scale;
+      std::int32_t chosen = 0;
+      for (const Real bound : bounds) chosen += u > bound;
+      chosen_[k] = chosen;
+      Piece& p = piece[chosen];
+      p.u[p.n] = u;
+      p.v[p.n++] = pairs[2 * k + 1];
+    }
+  }
+
+  // Candidates from `least` on, and how many there are
+  template <class Result>
+  std::int32_t deliver(std::int32_t m, Result* r, Real least = 0) const {
+    const Real* next[pieces];
+    for (std::int32_t p = 0; p < pieces; ++p) next[p] = piece[p].x;
+    std::int32_t delivered = 0;
+    for (std::int32_t k = 0; k < m; ++k) {
+      const Real x = *next[chosen_[k]]++;
+      r[delivered] = static_cast<Result>(x);
+      delivered += x >= least;
+    }
+    return delivered;
+  }
+
+ private:
+  std::uint8_t chosen_[mostPairs];
+};
+
+}  // namespace rng
