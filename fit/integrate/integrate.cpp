@@ -44,7 +44,7 @@ class Integration {
         right_(request.rightLimits, request.rightSearch, rightMethod, *this, &rightMark_) {}
 
   std::int32_t run() {
-    if (!preparePeaks()) return DFStatusNoMemory;
+    if (!request_.callersAlone()) storeSums();
     const std::int64_t n = request_.count, threads = threadCount(request_.services);
     if (threads < 2 || n < fewestForThreads_) return runBlocks(0, n);
 
@@ -75,24 +75,32 @@ class Integration {
     return fewest[static_cast<int>(method)];
   }
 
-  // When the left limits gather around one breakpoint and the right ones around another, the sums between the
-  // two serve all pairs.
-  bool preparePeaks() {
-    if constexpr (!Pieces::takesPeaks) return true;
-    const T *left = request_.leftSearch.dataHint, *right = request_.rightSearch.dataHint;
-    const std::int64_t nx = task_.nx;
-    if (nx < 6 || request_.hasCallbacks() || !left || !right || left[1] != T(DFDataHintPeak) ||
-        right[1] != T(DFDataHintPeak) || !(std::fabs(left[4] - right[4]) > 3))
-      return true;
-    const T low = std::min(left[4], right[4]), high = std::min(std::max(left[4], right[4]), T(nx - 2));
-    if (!(low >= 0 && high >= 0 && low < high)) return true;
-    const std::int64_t begin = low > 1 ? static_cast<std::int64_t>(low) : 2;
-    const std::int64_t end = static_cast<std::int64_t>(high) - 1;
-    if (end < begin + 3 || end > nx - 3) return true;
-    peaks_ = Buffer<PeakSums<T>>(functions_);
-    for (std::int64_t j = 0; peaks_ && j < functions_; ++j)
-      peaks_[j] = sumBetweenPeaks<Pieces, T>(pieces_.of(task_, j), begin, end);
-    return static_cast<bool>(peaks_);
+  // Stores sums of pieces where the pairs have more to add than the functions have. A few pairs tell.
+  // Without memory for them the results take longer.
+  void storeSums() {
+    constexpr std::int64_t sample = 16;
+    const std::int64_t n = request_.count, nx = task_.nx, each = storedGroups(nx);
+    if (n < 2 || each < 2) return;
+    const Partition<T>& x = pieces_.partition();
+    const auto cell = [&](const Sites<T>& limits, std::int64_t pair) -> double {
+      T room;
+      const T t = *limits.at(pair, 1, &room);
+      return x.uniform ? std::clamp<double>((t - x.first) / x.step, 0, nx)
+                       : std::upper_bound(x.x, x.x + nx, t) - x.x;
+    };
+    double added = 0;
+    for (std::int64_t k = 0; k < sample; ++k) {
+      const std::int64_t pair = k * (n / sample) + k * (n % sample) / sample;
+      added += std::fabs(cell(right_.limits, pair) - cell(left_.limits, pair));
+    }
+    if (!(added / sample * n > 2 * nx)) return;
+    sums_ = Buffer<double>(functions_ * each);
+    for (std::int64_t j = 0; sums_ && j < functions_; ++j)
+      storeGroups<T>(pieces_.of(task_, j), sums_.data() + j * each);
+  }
+  T integralOf(std::int64_t j, const Pieces& f, const Limit<T>& lower, const Limit<T>& upper,
+               T sum = 0) const {
+    return integral(f, sums_ ? sums_.data() + j * storedGroups(task_.nx) : nullptr, lower, upper, sum);
   }
 
   // The pairs begin .. end - 1 as one run of the searches.
@@ -132,9 +140,7 @@ class Integration {
     for (std::int64_t j = 0; j < functions_; ++j) {
       const Pieces f = pieces_.of(task_, j);
       const auto upwards = [&](const Limit<T>& lower, const Limit<T>& upper) {
-        if constexpr (Pieces::takesPeaks)
-          if (peaks_) return integral(f, lower, upper, peaks_[j]);
-        return integral(f, lower, upper);
+        return integralOf(j, f, lower, upper);
       };
       for (std::int64_t i = 0; i < n; ++i)
         result(begin + i, j) =
@@ -186,12 +192,13 @@ class Integration {
                        T* own, T* sums, std::int32_t status) const {
     if (integrator.function) {
       const std::int64_t one = 1;
-      status = integrator.function(&one, &lower.cell, &lower.t, &upper.cell, &upper.t, own,
+      const T begin = std::min(lower.t, upper.t);  // a uniform partition's last breakpoint has a rounding
+      status = integrator.function(&one, &lower.cell, &begin, &upper.cell, &upper.t, own,
                                    integrator.parameters, nullptr);
       for (std::int64_t j = 0; status >= 0 && j < functions_; ++j) sums[j] += own[j];
     } else {
       for (std::int64_t j = 0; j < functions_; ++j)
-        sums[j] = integral(pieces_.of(task_, j), lower, upper, sums[j]);
+        sums[j] = integralOf(j, pieces_.of(task_, j), lower, upper, sums[j]);
     }
     return status;
   }
@@ -204,7 +211,7 @@ class Integration {
   Pieces pieces_;
   std::int32_t leftMark_ = 0, rightMark_ = 1;  // which limits a caller's search is asked for
   Side left_, right_;
-  Buffer<PeakSums<T>> peaks_;
+  Buffer<double> sums_;  // of whole pieces, function after function
 };
 
 template <class T>

@@ -15,6 +15,7 @@
 #include "fit/common/knots.hpp"
 #include "fit/common/partition.hpp"
 #include "fit/common/series.hpp"
+#include "fit/integrate/runs.hpp"
 
 namespace fit {
 
@@ -30,8 +31,6 @@ T quadraticBetween(const T* c, T a, T b) {
 template <class T, int terms>
 class Polynomials {
  public:
-  static constexpr bool takesPeaks = true;
-
   Polynomials(const DFTask& task, bool byParts)
       : x_(task),
         order_(terms ? terms : task.order),
@@ -52,30 +51,24 @@ class Polynomials {
 
   T same(std::int64_t p, T a, T b) const { return between(p, offset(p, a), offset(p, b)); }
   T head(std::int64_t p, T a) const { return between(p, offset(p, a), width(p)); }
-  T tail(std::int64_t p, T b) const { return upTo(p, offset(p, b)); }
   T addTail(T sum, std::int64_t p, T b) const {
-    return isFloat && terms == 3 && byParts_ ? addQuadratic(sum, p, offset(p, b)) : sum + tail(p, b);
+    return isFloat && terms == 3 && byParts_ ? addQuadratic(sum, p, offset(p, b))
+                                             : sum + upTo(p, offset(p, b));
   }
-  // Takes the head of piece p away.
-  T cutHead(T sum, std::int64_t p, T a) const {
-    const bool apart = terms == 0 || (isFloat && terms != 3);
-    return apart ? (sum - upTo(p, width(p))) + tail(p, a) : sum - head(p, a);
-  }
-
-  // The pieces p, p + step, ... Only for long runs of the common kinds the order is open.
-  T addWhole(T sum, std::int64_t p, std::int64_t count, int step = 1) const {
+  // Only for eight and more of the common kinds the order is open.
+  T addWhole(T sum, std::int64_t p, std::int64_t count) const {
     if constexpr (terms > 0)
       if (count >= 8) {
-        const std::int64_t inFours = count / 4 * 4, begin = step > 0 ? p : p - inFours + 1;
-        sum += fromPowers_ ? wholeByPowers(begin, inFours) : wholeAbreast(begin, inFours);
-        p += step * inFours, count -= inFours;
+        const std::int64_t inFours = count / 4 * 4;
+        sum += fromPowers_ ? wholeByPowers(p, inFours) : wholeAbreast(p, inFours);
+        p += inFours, count -= inFours;
       }
     if constexpr (terms == 0)  // their many divisions abreast, the sum in order
-      for (constexpr int n = lanes<Vector<T>>; step > 0 && count >= n; count -= n, p += n) {
+      for (constexpr int n = lanes<Vector<T>>; count >= n; count -= n, p += n) {
         const Vector<T> whole = addPieces(Vector<T>{}, p);
         for (int lane = 0; lane < n; ++lane) sum += whole[lane];
       }
-    for (; count > 0; --count, p += step) sum = fromPowers_ ? sum + wholeByPowers(p) : addPieces(sum, p);
+    for (; count > 0; --count, ++p) sum = fromPowers_ ? sum + wholeByPowers(p) : addPieces(sum, p);
     return sum;
   }
 
@@ -87,7 +80,10 @@ class Polynomials {
   template <class V>
   V addPieces(V sum, std::int64_t p) const {
     V w;
-    gather([&](int lane) { return fromBreakpoints_ ? x_.width(p + lane) : width(p + lane); }, w);
+    if (!x_.uniform)
+      w = load<V>(x_.x + p + 1) - load<V>(x_.x + p);
+    else
+      gather([&](int lane) { return fromBreakpoints_ ? x_.width(p + lane) : width(p + lane); }, w);
     if constexpr (isFloat && terms == 3)
       return addQuadratic(sum, p, w);
     else
@@ -124,11 +120,11 @@ class Polynomials {
   }
 
   template <class V, std::size_t count>
-  static T total(const V (&sums)[count]) {
-    V all{};
-    for (const V& sum : sums) all += sum;
+  static T total(V (&sums)[count]) {
+    for (std::size_t n = count; n > 1; n = (n + 1) / 2)  // in pairs, which wait less for each other
+      for (std::size_t k = 0; k < n / 2; ++k) sums[k] += sums[k + (n + 1) / 2];
     T parts[lanes<V>], whole = 0;
-    std::memcpy(parts, &all, sizeof all);
+    std::memcpy(parts, sums, sizeof parts);
     for (const T part : parts) whole += part;
     return whole;
   }
@@ -178,8 +174,6 @@ class Polynomials {
 template <class T>
 class KnotPieces {
  public:
-  static constexpr bool takesPeaks = false;
-
   KnotPieces(const DFTask& task, bool) : x_(task), knots_(task) {}
   KnotPieces of(const DFTask& task, std::int64_t j) const {
     KnotPieces function = *this;
@@ -216,8 +210,6 @@ class KnotPieces {
 template <class T>
 class Steps {
  public:
-  static constexpr bool takesPeaks = false;
-
   Steps(const DFTask& task, bool byParts)
       : x_(task),
         shift_(task.type == 8),
@@ -277,47 +269,13 @@ struct Limit {
 };
 
 // From the lower limit to the upper one, added to `sum`. On a uniform partition rounding may put the lower
-// one into the higher piece when both are close to a breakpoint.
+// one into the higher piece when both are close to a breakpoint. `stored` are the groups of f, or null.
 template <class Pieces, class T>
-T integral(const Pieces& f, const Limit<T>& lower, const Limit<T>& upper, T sum = 0) {
+T integral(const Pieces& f, const double* stored, const Limit<T>& lower, const Limit<T>& upper, T sum = 0) {
   if (lower.piece >= upper.piece) return f.same(upper.piece, lower.t, upper.t) + sum;
-  sum = f.addWhole(f.head(lower.piece, lower.t) + sum, lower.piece + 1, upper.piece - lower.piece - 1);
-  return f.addTail(sum, upper.piece, upper.t);
-}
-
-// Integrals between two peaks around which the limits gather, so that only the rest is left to add: over
-// the pieces from `begin` to before `end`, and over one more on each side.
-template <class T>
-struct PeakSums {
-  std::int64_t begin = 0, end = 0;
-  T inner = 0, outer = 0;
-};
-
-template <class Pieces, class T>
-PeakSums<T> sumBetweenPeaks(const Pieces& f, std::int64_t begin, std::int64_t end) {
-  const auto between = [&](std::int64_t from, std::int64_t to) {
-    const Partition<T>& x = f.partition();
-    return integral<Pieces, T>(f, {x[from], from + 1, from}, {x[to], to + 1, to});
-  };
-  const T inner = between(begin, end);
-  return {begin, end, inner, (between(begin - 1, begin) + between(end, end + 1)) + inner};
-}
-
-template <class Pieces, class T>
-T integral(const Pieces& f, const Limit<T>& lower, const Limit<T>& upper, const PeakSums<T>& peaks) {
-  const std::int64_t low = lower.piece, high = upper.piece, begin = peaks.begin, end = peaks.end;
-  const bool around = low < begin && high >= end;
-  const bool near = std::abs(low - begin) + std::abs(high - end) <= end - begin;
-  if (low >= high || !(around || near)) return integral(f, lower, upper);
-  if (low < begin - 1 && high > end) {
-    const T sum = f.addWhole(f.head(low, lower.t), low + 1, begin - low - 2) + peaks.outer;
-    return f.addTail(f.addWhole(sum, end + 1, high - end - 1), high, upper.t);
-  }
-  T sum = low < begin ? f.addWhole(f.head(low, lower.t), low + 1, begin - low - 1)
-                      : -f.addWhole(f.tail(low, lower.t), low - 1, low - begin, -1);
-  sum += peaks.inner;
-  if (high >= end) return f.addTail(f.addWhole(sum, end, high - end), high, upper.t);
-  return f.cutHead(sum - f.addWhole(0, end - 1, end - 1 - high, -1), high, upper.t);
+  sum = f.head(lower.piece, lower.t) + sum;
+  return f.addTail(addRun(f, stored, sum, lower.piece + 1, upper.piece - lower.piece - 1), upper.piece,
+                   upper.t);
 }
 
 }  // namespace fit

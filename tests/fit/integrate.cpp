@@ -206,6 +206,42 @@ TEST(FitIntegrateFloats, MoreCellsThanFloatsCount) {
   }
 }
 
+// Over many pieces nothing gets lost, and how many other pairs there are changes no bit: for many, sums of
+// pieces are stored. Lengths are whole numbers, so that the integral of a constant is known.
+TYPED_TEST(FitIntegrate, OverManyPieces) {
+  using T = TypeParam;
+  constexpr std::int64_t nx = 300000, pairs = 200;
+  std::vector<T> x(nx);
+  for (std::int64_t i = 0; i < nx; ++i) x[i] = T(i + i % 2 * T(0.5));
+  const T ends[] = {0, nx - 1}, value = T(0.1);
+  std::mt19937 random(1);
+  for (const ExactKind& kind : exactKinds)
+    for (const bool uniform : {false, true}) {
+      const std::int64_t width = std::max<std::int64_t>(kind.order, 1);
+      std::vector<T> c(nx * width);
+      for (std::int64_t i = 0; i < nx; ++i) c[i * width] = value;
+      DFTask* task;
+      FitCalls<T>::newTask(&task, nx, uniform ? ends : x.data(), uniform ? DFPartitionUniform : 0, 1,
+                           c.data(), 0, 0);
+      FitCalls<T>::editSpline(task, kind.order, kind.type, 0, nullptr, 0, nullptr, c.data(), 0);
+      std::vector<T> together(pairs);
+      Call<T> call = {.results = together.data()};
+      for (int i = 0; i < pairs; ++i)
+        call.from.push_back(T(random() % nx)), call.to.push_back(T(random() % nx));
+      call.from[0] = 0, call.to[0] = nx - 1;
+      ASSERT_EQ(call(task), 0);
+      for (int i = 0; i < pairs; i += i < 10 ? 1 : 50) {
+        T alone;
+        ASSERT_EQ((Call<T>{.from = {call.from[i]}, .to = {call.to[i]}, .results = &alone})(task), 0);
+        EXPECT_EQ(alone, together[i]) << kind.name << (uniform ? ", uniform" : "");
+        const double expected = double(value) * (double(call.to[i]) - call.from[i]);
+        EXPECT_NEAR(alone, expected, 8 * std::numeric_limits<T>::epsilon() * std::fabs(expected))
+            << kind.name << (uniform ? ", uniform" : "");
+      }
+      zyn_df_kernel_DeleteTask(&task);
+    }
+}
+
 // ---- Peaks ----
 
 TYPED_TEST(FitIntegrate, AroundTwoPeaks) {
@@ -276,6 +312,20 @@ TEST(FitIntegrateStatus, Refusals) {
     zyn_df_kernel_DeleteTask(&task);
   }
   EXPECT_EQ((Call<double>{.from = {1}, .to = {1}, .results = results})(nullptr), DFStatusNoTask);
+}
+
+// The last breakpoint of a uniform partition has a rounding, here down from 1.
+TEST(FitIntegrateSteps, CallbacksGetLimitsInOrder) {
+  const double ends[] = {0.1, 1}, y[4] = {};
+  std::int64_t functions = 1;
+  double result;
+  DFTask* task;
+  zyn_df_kernel_dNewTask1D(&task, 4, ends, DFPartitionUniform, 1, y, 0, 0);
+  zyn_df_kernel_dEditPPSpline1D(task, 0, 7, 0, nullptr, 0, nullptr, nullptr, 0);
+  Call<double> call = {.from = {1}, .to = {2}, .results = &result, .own = &functions};
+  call.left = call.right = call.inside = integrateOwn;  // which looks at the order
+  EXPECT_EQ(call(task), 0);
+  zyn_df_kernel_DeleteTask(&task);
 }
 
 // A spline that only the caller knows: nothing of the task but its partition is read.
