@@ -1,14 +1,59 @@
-// Logarithms
-#include "vecmath/complex/settled.hpp"
+// ln z = ln |z| + i arg z, the former from x^2 + y^2 or, next to the unit circle, from what this has beyond 1
+//
+//   double  0.504 ulp in both parts, however small      float  0.501 ulp
+#include "vecmath/complex/elementary.hpp"
 
 namespace vecmath {
 
 namespace {
 
+template <class N>
+struct Polar {
+  N twiceLog, angle;
+  explicit Polar(const C64& z) {
+    const F64 width = abs(z.re), height = abs(z.im);
+    const N longer = number<N>(max(width, height)), shorter = number<N>(min(width, height));
+    const F64 square = width * width + height * height;
+    const F64 one = masked(abs(square - 1) < 0.25, constant<1.0>);
+    twiceLog = logarithm(squares(longer, shorter, one), one);
+    angle = vecmath::angle(number<N>(height), number<N>(z.re));
+  }
+};
+
+struct LnOf {
+  static constexpr auto single = extCLog;
+  static constexpr Sse sse = Sse::byMode;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return (x == 0) & (y == 0);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const Polar<N> r(z);
+    return {0.5 * sum(r.twiceLog), flipSign(sum(r.angle), z.im)};
+  }
+};
+
+inline F64 timesLog10e(F64 x) { return x * constant<0x1.bcb7b1526e50ep-2>; }
+inline F64 timesLog10e(LongF64 x) {
+  return sum(join(x.high, x.low, F64{}) *
+             LongF64{constant<0x1.bcb7b10000000p-2>, constant<0x1.49b9438ca9aaep-28>});
+}
+
+struct Log10Of : LnOf {
+  static constexpr auto single = extCLog10;
+  static constexpr Sse sse = Sse::noFlush;
+  template <class N>
+  static C64 of(const C64& z) {
+    const Polar<N> r(z);
+    return {0.5 * timesLog10e(r.twiceLog), flipSign(timesLog10e(r.angle), z.im)};
+  }
+};
+
 template <class V>
-struct Ln : Settled<V, extCLog> {};
+using Ln = Elementary<V, LnOf>;
 template <class V>
-struct Log10 : Settled<V, extCLog10> {};
+using Log10 = Elementary<V, Log10Of>;
 
 }  // namespace
 
