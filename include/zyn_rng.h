@@ -220,6 +220,22 @@ int32_t _ebodRngLognormal(int32_t method, StreamHeader* stream, int32_t n, doubl
 int32_t _ebosRngLognormal(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float sigma,
                           float b, float beta);
 
+/* a + beta X; the density of X is x^(alpha - 1) e^-x / Gamma(alpha). A call with a shape alpha above 1 may
+   leave a candidate for the next such call. */
+int32_t _ebodRngGamma(int32_t method, StreamHeader* stream, int32_t n, double* r, double alpha, double a,
+                      double beta);
+int32_t _ebosRngGamma(int32_t method, StreamHeader* stream, int32_t n, float* r, float alpha, float a,
+                      float beta);
+/* Chi-square numbers with v degrees of freedom. For v of 1 and 3 each takes v uniform numbers, for even v up to
+   16 it takes v / 2. */
+int32_t _ebodRngChiSquare(int32_t method, StreamHeader* stream, int32_t n, double* r, int32_t v);
+int32_t _ebosRngChiSquare(int32_t method, StreamHeader* stream, int32_t n, float* r, int32_t v);
+/* a + beta X, never outside; the density of X is x^(p - 1) (1 - x)^(q - 1) / B(p, q) on [0, 1]. */
+int32_t _ebodRngBeta(int32_t method, StreamHeader* stream, int32_t n, double* r, double p, double q, double a,
+                     double beta);
+int32_t _ebosRngBeta(int32_t method, StreamHeader* stream, int32_t n, float* r, float p, float q, float a,
+                     float beta);
+
 /* Integers of [a, b), one uniform number each. */
 int32_t _eboiRngUniform(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t a, int32_t b);
 /* The generator's own words, of the size that its BrngProperties tell. */

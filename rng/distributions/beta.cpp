@@ -1,0 +1,169 @@
+// Beta numbers a + beta X, the density of X in [0, 1] being x^(p - 1) (1 - x)^(q - 1) / B(p, q).
+#include "rng/distributions/rejection.hpp"
+
+namespace rng {
+namespace {
+
+constexpr std::int32_t block = 512;  // candidates
+
+template <class T>
+void power(std::int32_t n, T* x, T exponent) {
+  apply(Kernels<T>::ln, n, x, x);
+  for (std::int32_t k = 0; k < n; ++k) x[k] *= exponent;
+  apply(Kernels<T>::exp, n, x, x);
+}
+
+// Both shapes below 1, by Johnk: X / (X + Y) of X = u^(1/p) and Y = v^(1/q), as long as X + Y <= 1
+template <class T>
+std::int32_t johnk(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
+  const T byP = 1 / p, byQ = 1 / q;
+  return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
+    apply(Kernels<T>::ln, 2 * m, u, u);
+    for (std::int32_t k = 0; k < m; ++k) {
+      u[2 * k] *= byP;
+      u[2 * k + 1] *= byQ;
+    }
+    apply(Kernels<T>::exp, 2 * m, u, u);
+    std::int32_t accepted = 0;
+    for (std::int32_t k = 0; k < m; ++k) {
+      const T sum = u[2 * k] + u[2 * k + 1];
+      results[accepted] = u[2 * k] / sum;
+      accepted += sum > 0 && sum <= 1;
+    }
+    return accepted;
+  });
+}
+
+// p below 1: the density lies under a power of x on [0, t] and under a power of 1 - x on [t, 1].
+template <class T>
+struct Switch {
+  T t, share;    // of the left part
+  T lnRest = 0;  // ln(1 - t) if the other factor grows towards 1
+};
+
+template <class T>
+Switch<T> switchBothBelowOne(T p, T q) {
+  const T sp = std::sqrt(p * (1 - p)), sq = std::sqrt(q * (1 - q)), t = sp / (sq + sp);
+  const double left = q * t;
+  return {t, static_cast<T>(left / (p * (1.0 - t) + left)), accurate(Kernels<T>::ln, 1 - t)};
+}
+template <class T>
+Switch<T> switchOneBelowOne(T p, T q) {
+  const T t = (1 - p) / (q + (1 - p));
+  const T right = accurate(Kernels<T>::exp, q * accurate(Kernels<T>::ln, 1 - t));
+  return {t, t * q / (right * p + t * q)};
+}
+
+template <class T>
+std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q, const Switch<T>& at) {
+  const T byP = 1 / p, byQ = 1 / q, lnT = accurate(Kernels<T>::ln, at.t);
+  const T scaleLeft = at.t * accurate(Kernels<T>::exp, -byP * accurate(Kernels<T>::ln, at.share));
+  const T scaleRight = (1 - at.t) * accurate(Kernels<T>::exp, -byQ * accurate(Kernels<T>::ln, 1 - at.share));
+  Hat<T, 2, block> hat;
+  return untilAccepted<T, block>(stream, n, r, [&](std::int32_t m, T* pairs, T* results) {
+    hat.sort(m, pairs, {at.share});
+    auto& [left, right] = hat.piece;
+    if (left.n > 0) {
+      apply(Kernels<T>::ln, left.n, left.v, left.v);
+      power(left.n, left.u, byP);
+      for (std::int32_t k = 0; k < left.n; ++k) {
+        left.x[k] = scaleLeft * left.u[k];
+        left.u[k] = 1 - left.x[k];
+      }
+      apply(Kernels<T>::ln, left.n, left.u, left.u);
+      for (std::int32_t k = 0; k < left.n; ++k)
+        left.x[k] = (1 - q) * (left.u[k] - at.lnRest) + left.v[k] <= 0 ? left.x[k] : -1;
+    }
+    if (right.n > 0) {
+      apply(Kernels<T>::ln, right.n, right.v, right.v);
+      for (std::int32_t k = 0; k < right.n; ++k) right.u[k] = 1 - right.u[k];
+      power(right.n, right.u, byQ);
+      for (std::int32_t k = 0; k < right.n; ++k) right.x[k] = 1 - scaleRight * right.u[k];
+      apply(Kernels<T>::ln, right.n, right.x, right.u);
+      for (std::int32_t k = 0; k < right.n; ++k)
+        right.x[k] = (1 - p) * (right.u[k] - lnT) + right.v[k] <= 0 ? right.x[k] : -1;
+    }
+    return hat.deliver(m, results);
+  });
+}
+
+// Both shapes above 1, by Cheng: W / (q + W) of W = p (u / (1 - u))^lambda
+template <class T>
+std::int32_t cheng(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
+  const T sum = p + q, lambda = std::sqrt((sum - 2) / ((p + p) * q - sum)), gamma = 1 / lambda + p;
+  const T constant = sum * accurate(Kernels<T>::ln, sum) - static_cast<T>(1.3862943611198906);
+  return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
+    T rest[block], v[block], w[block], lnSum[block];
+    for (std::int32_t k = 0; k < m; ++k) rest[k] = 1 - u[2 * k];
+    apply(Kernels<T>::ln, 2 * m, u, u);
+    apply(Kernels<T>::ln, m, rest, rest);
+    for (std::int32_t k = 0; k < m; ++k) v[k] = (u[2 * k] - rest[k]) * lambda;
+    apply(Kernels<T>::exp, m, v, w);
+    for (std::int32_t k = 0; k < m; ++k) lnSum[k] = w[k] * p + q;
+    apply(Kernels<T>::ln, m, lnSum, lnSum);
+    std::int32_t accepted = 0;
+    for (std::int32_t k = 0; k < m; ++k) {
+      const T limit = u[2 * k] + u[2 * k] + u[2 * k + 1];
+      results[accepted] = w[k] * p / (q + w[k] * p);
+      accepted += gamma * v[k] - sum * lnSum[k] - limit + constant >= 0;
+    }
+    return accepted;
+  });
+}
+
+// One shape is 1: u^(1 / exponent)
+template <class T>
+std::int32_t powerOf(StreamHeader* stream, std::int32_t n, T* r, T exponent) {
+  const std::int32_t status = n > 0 ? draw(stream, n, r) : 0;
+  if (status >= 0 && n > 0) power(n, r, 1 / exponent);
+  return status;
+}
+
+template <class T>
+std::int32_t standard(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
+  if (p < 1 && q < 1) {
+    const bool isSmall =
+        static_cast<T>(0.8522552176537243) * p * p + q - static_cast<T>(0.9562409713408151) <= 0;
+    return isSmall ? johnk(stream, n, r, p, q) : switching(stream, n, r, p, q, switchBothBelowOne(p, q));
+  }
+  if (p < 1 && q > 1) return switching(stream, n, r, p, q, switchOneBelowOne(p, q));
+  if (p > 1 && q < 1) return switching(stream, n, r, q, p, switchOneBelowOne(q, p));
+  if (p > 1 && q > 1) return cheng(stream, n, r, p, q);
+  return powerOf(stream, n, r, p == 1 ? q : p);
+}
+
+template <class T>
+WIDEST void stretch(std::int32_t n, T* r, T a, T beta, bool isMirrored) {
+  const T end = a + beta;
+  for (std::int32_t k = 0; k < n; ++k) {
+    const T x = a + beta * (isMirrored ? 1 - r[k] : r[k]), atLeast = a > x ? a : x;
+    r[k] = end < atLeast ? end : atLeast;
+  }
+}
+template <class T>
+std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T beta) {
+  return quietly(answerSingularity<T>, [=] {
+    const std::int32_t status = standard(stream, n, r, p, q);
+    if (status >= 0) stretch(n, r, a, beta, p == 1 || (p > 1 && q < 1));
+    return status;
+  });
+}
+
+template <class T>
+bool isShaped(T p, T q) {
+  return p == 1 || q == 1 || (p == p && q == q);
+}
+
+}  // namespace
+}  // namespace rng
+
+std::int32_t _ebodRngBeta(std::int32_t method, StreamHeader* stream, std::int32_t n, double* r, double p,
+                          double q, double a, double beta) {
+  return rng::isShaped(p, q) ? rng::beta(stream, n, r, p, q, a, beta)
+                             : _ebodRngUniform(method, stream, n, r, a, a + beta);
+}
+std::int32_t _ebosRngBeta(std::int32_t method, StreamHeader* stream, std::int32_t n, float* r, float p,
+                          float q, float a, float beta) {
+  return rng::isShaped(p, q) ? rng::beta(stream, n, r, p, q, a, beta)
+                             : _ebosRngUniform(method, stream, n, r, a, a + beta);
+}
