@@ -29,6 +29,7 @@ TEST_F(Gamma, Float) {
            FLOATS(TGamma, -0x1p23f, -nan, 1),
            FLOATS(TGamma, -inf, -nan, 1),
            FLOATS(TGamma, inf, inf),
+           FLOATS(TGamma, 35.0400963f, 3.40279791e+38f),
            FLOATS(TGamma, 35.0401f, inf, 3),
            FLOATS(TGamma, -43.5f, 0, 4),
            FLOATS(TGamma, -44.5f, -0.0f, 4),
@@ -102,7 +103,7 @@ void check(const std::vector<Case<T>>& cases) {
 // The largest errors ever found, and a tenth
 TEST(GammaAccuracy, Float) {
   check<float>({{FLOATS(LGamma, 0, 0), lgamma, -50, 1e5f, 1, 1e-6},
-                {FLOATS(TGamma, 0, 0), tgamma, -40, 35, 0.56, 1e-6},
+                {FLOATS(TGamma, 0, 0), tgamma, -40, 35.04f, 0.56, 1e-6},
                 {FLOATS(ExpInt1, 0, 0), expInt1, 0, 80, 0.7, 1.7e-5}});
 }
 TEST(GammaAccuracy, Double) {

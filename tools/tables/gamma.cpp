@@ -1,13 +1,13 @@
-// Gamma(n + f) for |f| <= 1/2 around every fourth n, from 3 on, and the sine of half turns
+// Gamma(n + f) for |f| <= 1/2 around integers n from 3 on, and the sine of half turns
 #include "tools/tables/emit.hpp"
 #include "tools/tables/fit.hpp"
 
 static Real gamma(const Real& x) { return Real::call(mpfr_gamma, x); }
 
 template <class T, int columns>
-static void rows(const char* name, int count) {
-  table<T, columns>(name, count, [](int k, T(&row)[columns]) {
-    const Real n(4 * k + 3);
+static void rows(const char* name, int count, int distance) {
+  table<T, columns>(name, count, [&](int k, T(&row)[columns]) {
+    const Real n(distance * k + 3);
     const auto c = fit(columns - 1, n - 0.5, n + 0.5, n, 1, gamma);
     for (int i = 0; i < columns; ++i) row[i] = sizeof(T) == 8 ? c[i].toDouble() : c[i].toLongDouble();
   });
@@ -24,8 +24,8 @@ static void sine(const char* name) {
 
 int main() {
   head();
-  rows<double, 14>("gammaFloat", 11);
-  rows<long double, 24>("gammaDouble", 47);
+  rows<double, 14>("gammaFloat", 64, 1);
+  rows<long double, 24>("gammaDouble", 47, 4);
   sine<double, 8>("sineFloat");
   sine<long double, 12>("sineDouble");
 }
