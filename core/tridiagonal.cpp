@@ -36,7 +36,7 @@ template <class T>
 struct Mirrored {
   T *first, *last;
   Pair<T> operator[](std::int64_t k) const { return Pair<T>{first[k], last[-k]}; }
-  void set(std::int64_t k, Pair<T> v) const { first[k] = v[0], last[-k] = v[1]; }
+  void set(std::int64_t k, auto v) const { first[k] = v[0], last[-k] = v[1]; }
 };
 
 template <class T>
@@ -50,22 +50,24 @@ struct Matrix {
 };
 
 // Returns the number of a row whose pivot is zero, counted from 1, or 0. Calls done(k) when the first k rows
-// of the halves are factored.
+// of the halves are factored. Pivots are double also in float, where the product of four would soon be too
+// large: that of a spline over nanoseconds is.
 template <class T>
 std::int64_t factor(const Matrix<T>& m, auto done) {
-  using V = Pair<T>;
+  using V = Pair<double>;
+  const auto entry = [](const Mirrored<T>& a, std::int64_t k) { return __builtin_convertvector(a[k], V); };
   std::int64_t zeroPivot = 0;
   V loss = {};  // of the next pivot
   const auto keep = [&](std::int64_t k, V inverse) {
     m.diagonal.set(k, inverse);
-    m.onward.set(k, m.onward[k] * inverse);
-    m.back.set(k, m.back[k] * inverse);
+    m.onward.set(k, entry(m.onward, k) * inverse);
+    m.back.set(k, entry(m.back, k) * inverse);
   };
   const auto one = [&](std::int64_t k) {
-    const V pivot = m.diagonal[k] - loss, inverse = 1 / pivot;
+    const V pivot = entry(m.diagonal, k) - loss, inverse = 1 / pivot;
     if (pivot[0] == 0) zeroPivot = k + 1;
     if (pivot[1] == 0) zeroPivot = m.n - k;
-    loss = m.onward[k] * (m.back[k] * inverse);
+    loss = entry(m.onward, k) * (entry(m.back, k) * inverse);
     keep(k, inverse);
   };
   const auto size = [](V p) { return p < 0 ? -p : p; };
@@ -73,13 +75,13 @@ std::int64_t factor(const Matrix<T>& m, auto done) {
   // By way of the products of the first pivots, which need no division. False when one of these is too small
   // or too large for that.
   const auto four = [&](std::int64_t k) {
-    const auto coupling = [&](std::int64_t i) { return m.onward[i] * m.back[i]; };
-    const V p0 = m.diagonal[k] - loss;
-    const V p1 = m.diagonal[k + 1] * p0 - coupling(k);
-    const V p2 = m.diagonal[k + 2] * p1 - coupling(k + 1) * p0;
-    const V p3 = m.diagonal[k + 3] * p2 - coupling(k + 2) * p1;
+    const auto coupling = [&](std::int64_t i) { return entry(m.onward, i) * entry(m.back, i); };
+    const V p0 = entry(m.diagonal, k) - loss;
+    const V p1 = entry(m.diagonal, k + 1) * p0 - coupling(k);
+    const V p2 = entry(m.diagonal, k + 2) * p1 - coupling(k + 1) * p0;
+    const V p3 = entry(m.diagonal, k + 3) * p2 - coupling(k + 2) * p1;
     const V i3 = p2 / p3, i0 = 1 / p0, i1 = p0 / p1, i2 = p1 / p2;
-    using Limits = std::numeric_limits<T>;  // a subnormal product has lost digits
+    using Limits = std::numeric_limits<double>;  // a subnormal product has lost digits
     const auto fine = (least(least(size(p0), size(p1)), least(size(p2), size(p3))) >= Limits::min()) &
                       (size(p3) <= Limits::max());
     if (!(fine[0] & fine[1])) return false;
@@ -93,13 +95,14 @@ std::int64_t factor(const Matrix<T>& m, auto done) {
       for (int i = 0; i < 4; ++i) one(k + i);
   for (; k < m.half; ++k) one(k);
 
-  const auto between = [&](std::int64_t row, T pivot) {
+  const auto between = [&](std::int64_t row, double pivot) {
     if (pivot == 0) zeroPivot = row + 1;
-    return m.d[row] = 1 / pivot;
+    m.d[row] = static_cast<T>(1 / pivot);
+    return 1 / pivot;
   };
   if (m.two) {
     const std::int64_t above = m.middle - 1;
-    const T inverse = between(above, m.d[above] - loss[0]);
+    const double inverse = between(above, m.d[above] - loss[0]);
     loss[0] = m.dl[above] * (m.du[above] * inverse);
     m.dl[above] *= inverse, m.du[above] *= inverse;
   }

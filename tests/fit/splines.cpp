@@ -2,6 +2,7 @@
 // conditions; and its bits do not depend on layout and threads.
 #include "tests/support/splines.hpp"
 
+#include <cfenv>
 #include <cmath>
 #include <random>
 
@@ -220,6 +221,25 @@ TYPED_TEST(Splines, KeepWhatTheyPromise) {
                         0)
                   << c.kind->name << ", condition " << bc_type << ", nx " << nx << ", layout " << layout;
           }
+        }
+}
+
+// Programs may have exceptions unmasked. Times in nanoseconds are large numbers, whose products floats cannot
+// hold.
+TYPED_TEST(Splines, RaiseNoFalseFlags) {
+  using T = TypeParam;
+  for (const Case& c : cases)
+    for (const std::int64_t bc_type : c.conditions)
+      for (const T scale : {T(1e-7), T(1), T(3e9), T(1e12)})
+        for (const bool uniform : {false, true}) {
+          if (c.ic_type & 0x100) continue;  // whose ends would have to fit after rounding
+          SplineData<T> data = someData<T>(c, bc_type, 700, uniform, 2);
+          for (T& x : data.x) x *= scale;
+          std::feclearexcept(FE_ALL_EXCEPT);
+          ASSERT_EQ(data.construct(*c.kind).status, 0) << c.kind->name << " " << bc_type;
+          EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW | FE_INVALID | FE_DIVBYZERO))
+              << c.kind->name << ", condition " << bc_type << ", lengths " << scale << ", uniform "
+              << uniform;
         }
 }
 
