@@ -51,7 +51,7 @@ WIDEST void cube(std::int32_t n, const T* uniform, const T* normal, T c, T* cube
   for (std::int32_t k = 0; k < n; ++k) {
     const T x = normal[k], xx = x * x, root = c * x + 1, v = root * root * root;
     cubes[k] = v;
-    // Most are clear: positive to accept, a NaN to look at more closely, else negative
+    // 0 to accept, negative to reject, 1 to look at more closely, which few need
     const T margin = 1 - static_cast<T>(0.0331) * xx * xx - uniform[k];
     doubts[k] = v > 0 ? (margin > 0 ? T{0} : T{1}) : T{-1};
   }
@@ -97,11 +97,11 @@ std::int32_t marsagliaTsang(StreamHeader* stream, std::int32_t n, T* r, T alpha)
     candidates.uniform[0] = spare->uniform;
     candidates.normal[0] = spare->normal;
     candidates.n = 1;
-    *spare = {};
+    spare->uniform = -1;
   }
   std::int32_t status = 0;
   while (n > 0) {
-    const std::int32_t missing = n - candidates.n, fresh = std::min(missing + missing % 2, block);
+    const std::int32_t missing = std::min(n - candidates.n, block), fresh = missing + missing % 2;
     if (fresh > 0) status = candidates.add(stream, fresh);
     if (status < 0) return status;
     const std::int32_t tested = std::min(n, block), accepted = accept(tested, candidates, d, c, r);
@@ -153,7 +153,7 @@ std::int32_t fromPowers(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
   const T rest = 1 - alpha, inverse = 1 / alpha;
   Hat<T, 2, block> hat;
   return untilAccepted<T, block>(stream, n, r, [&](std::int32_t m, T* pairs, T* results) {
-    hat.sort(m, pairs, {rest});
+    hat.sort(m, pairs, {std::nextafter(rest, T{0})});  // u = rest belongs to the far piece
     auto& [near, far] = hat.piece;
     if (near.n > 0) {
       apply(Kernels<T>::ln, near.n, near.v, near.v);
@@ -242,6 +242,10 @@ std::int32_t chiSquare(StreamHeader* stream, std::int32_t n, T* r, std::int32_t 
     return fold(
         stream, n, r, v, [](auto... a) { return normal(a...); }, Square<T>());
   if (v > 16 || v % 2 != 0) return gamma(stream, n, r, static_cast<T>(0.5) * static_cast<T>(v), T{0}, T{2});
+  if (v <= 0) {  // a sum of nothing
+    std::fill_n(r, std::max(n, 0), T{0});
+    return 0;
+  }
   const std::int32_t status = fold(
       stream, n, r, v / 2, [](auto... a) { return draw(a...); }, Product<T>());
   if (status < 0 || n <= 0) return status;

@@ -83,6 +83,8 @@ TYPED_TEST(Shapes, OfChiSquareNumbers) {
     expectDistribution(
         r, [=](double x) { return __ebodChi2CDF(v, x); }, ("chi-square " + std::to_string(v)).c_str());
   }
+  EXPECT_EQ(chiSquare(Stream(BrngMT19937, {11}), 2, r.data(), 0), 0);
+  EXPECT_EQ(r[1], 0);
 }
 
 TYPED_TEST(Shapes, OfBetaNumbers) {
