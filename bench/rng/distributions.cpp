@@ -1,0 +1,128 @@
+// Filling an array with numbers of a distribution, against the standard library with its fastest engine and
+// against GSL.
+#pragma GCC optimize("O3")  // the best for the peers, which live in headers
+#if __has_include(<gsl/gsl_randist.h>)
+#include <gsl/gsl_randist.h>
+#define GSL(call)                                                 \
+  [](double* r, int n) {                                          \
+    static const gsl_rng* const g = gsl_rng_alloc(gsl_rng_taus2); \
+    for (int k = 0; k < n; ++k) r[k] = call;                      \
+  }
+#else
+#define GSL(call) nullptr
+#endif
+
+#include <random>
+#include <vector>
+
+#include "bench/bench.hpp"
+#include "zyn_rng.h"
+
+namespace {
+
+template <class T>
+bench::Peer standard(const char* name, std::vector<T>& r, auto engine, auto distribution) {
+  return {name, [&r, engine, distribution]() mutable {
+            auto local = engine;  // which the compiler knows better than a captured one
+            for (T& x : r) x = distribution(local);
+            engine = local;
+            bench::keep(r.data());
+          }};
+}
+
+// `distributions` is the standard library's, if it has it.
+template <class T>
+void compare(const char* name, void (*ours)(StreamHeader*, int, T*), void (*gsl)(double*, int),
+             auto... distributions) {
+  const int size = 10000;
+  const unsigned seed = 1;
+  std::vector<T> r(size);
+  StreamHeader* stream;
+  if (__eboNewStreamEx(&stream, BrngMT19937, 1, &seed) != 0) return;
+  std::vector<bench::Peer> peers;
+  (peers.insert(peers.end(), {standard("mt19937", r, std::mt19937(), distributions),
+                              standard("mt19937_64", r, std::mt19937_64(), distributions),
+                              standard("minstd_rand", r, std::minstd_rand(), distributions)}),
+   ...);
+  std::vector<double> doubles(size);
+  if (gsl)
+    peers.push_back({"GSL", [&] {
+                       gsl(doubles.data(), size);
+                       bench::keep(doubles.data());
+                     }});
+  bench::compare(
+      name, size,
+      [&] {
+        ours(stream, size, r.data());
+        bench::keep(r.data());
+      },
+      peers);
+  __eboDeleteStream(&stream);
+}
+
+}  // namespace
+
+#define OURS(T, call) [](StreamHeader* s, int n, T* r) { call; }
+
+BENCH(GammaNumbers) {
+  compare<double>("gamma 2.5, double", OURS(double, _ebodRngGamma(0, s, n, r, 2.5, 0, 1)),
+                  GSL(gsl_ran_gamma(g, 2.5, 1)), std::gamma_distribution<double>(2.5));
+  compare<float>("gamma 2.5, float", OURS(float, _ebosRngGamma(0, s, n, r, 2.5, 0, 1)),
+                 GSL(gsl_ran_gamma(g, 2.5, 1)), std::gamma_distribution<float>(2.5));
+  compare<double>("gamma 0.7, double", OURS(double, _ebodRngGamma(0, s, n, r, 0.7, 0, 1)),
+                  GSL(gsl_ran_gamma(g, 0.7, 1)), std::gamma_distribution<double>(0.7));
+  compare<float>("gamma 0.7, float", OURS(float, _ebosRngGamma(0, s, n, r, 0.7f, 0, 1)),
+                 GSL(gsl_ran_gamma(g, 0.7, 1)), std::gamma_distribution<float>(0.7f));
+  compare<double>("gamma 0.3, double", OURS(double, _ebodRngGamma(0, s, n, r, 0.3, 0, 1)),
+                  GSL(gsl_ran_gamma(g, 0.3, 1)), std::gamma_distribution<double>(0.3));
+  compare<float>("gamma 0.3, float", OURS(float, _ebosRngGamma(0, s, n, r, 0.3f, 0, 1)),
+                 GSL(gsl_ran_gamma(g, 0.3, 1)), std::gamma_distribution<float>(0.3f));
+}
+BENCH(ChiSquareNumbers) {
+  compare<double>("chi-square 3, double", OURS(double, _ebodRngChiSquare(0, s, n, r, 3)),
+                  GSL(gsl_ran_chisq(g, 3)), std::chi_squared_distribution<double>(3));
+  compare<double>("chi-square 8, double", OURS(double, _ebodRngChiSquare(0, s, n, r, 8)),
+                  GSL(gsl_ran_chisq(g, 8)), std::chi_squared_distribution<double>(8));
+  compare<float>("chi-square 8, float", OURS(float, _ebosRngChiSquare(0, s, n, r, 8)),
+                 GSL(gsl_ran_chisq(g, 8)), std::chi_squared_distribution<float>(8));
+}
+BENCH(BetaNumbers) {
+  compare<double>("beta 0.5 0.5, double", OURS(double, _ebodRngBeta(0, s, n, r, 0.5, 0.5, 0, 1)),
+                  GSL(gsl_ran_beta(g, 0.5, 0.5)));
+  compare<double>("beta 0.9 0.9, double", OURS(double, _ebodRngBeta(0, s, n, r, 0.9, 0.9, 0, 1)),
+                  GSL(gsl_ran_beta(g, 0.9, 0.9)));
+  compare<double>("beta 0.5 3, double", OURS(double, _ebodRngBeta(0, s, n, r, 0.5, 3, 0, 1)),
+                  GSL(gsl_ran_beta(g, 0.5, 3)));
+  compare<double>("beta 2 3, double", OURS(double, _ebodRngBeta(0, s, n, r, 2, 3, 0, 1)),
+                  GSL(gsl_ran_beta(g, 2, 3)));
+  compare<float>("beta 2 3, float", OURS(float, _ebosRngBeta(0, s, n, r, 2, 3, 0, 1)),
+                 GSL(gsl_ran_beta(g, 2, 3)));
+}
+BENCH(ContinuousNumbers) {
+  compare<double>("exponential, double", OURS(double, _ebodRngExponential(0, s, n, r, 0, 1)),
+                  GSL(gsl_ran_exponential(g, 1)), std::exponential_distribution<double>());
+  compare<float>("exponential, float", OURS(float, _ebosRngExponential(0, s, n, r, 0, 1)),
+                 GSL(gsl_ran_exponential(g, 1)), std::exponential_distribution<float>());
+  compare<double>("Gaussian 0, double", OURS(double, _ebodRngGaussian(0, s, n, r, 0, 1)),
+                  GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<double>());
+  compare<float>("Gaussian 0, float", OURS(float, _ebosRngGaussian(0, s, n, r, 0, 1)),
+                 GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<float>());
+  compare<double>("Gaussian 1, double", OURS(double, _ebodRngGaussian(1, s, n, r, 0, 1)),
+                  GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<double>());
+  compare<float>("Gaussian 1, float", OURS(float, _ebosRngGaussian(1, s, n, r, 0, 1)),
+                 GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<float>());
+  compare<double>("Gaussian 2, double", OURS(double, _ebodRngGaussian(2, s, n, r, 0, 1)),
+                  GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<double>());
+  compare<float>("Gaussian 2, float", OURS(float, _ebosRngGaussian(2, s, n, r, 0, 1)),
+                 GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<float>());
+  compare<double>("Laplace, double", OURS(double, _ebodRngLaplace(0, s, n, r, 0, 1)),
+                  GSL(gsl_ran_laplace(g, 1)));
+  compare<double>("Rayleigh, double", OURS(double, _ebodRngRayleigh(0, s, n, r, 0, 1)),
+                  GSL(gsl_ran_rayleigh(g, 1)));
+  compare<double>("Weibull, double", OURS(double, _ebodRngWeibull(0, s, n, r, 2.5, 0, 1)),
+                  GSL(gsl_ran_weibull(g, 1, 2.5)), std::weibull_distribution<double>(2.5));
+  compare<double>("Cauchy, double", OURS(double, _ebodRngCauchy(0, s, n, r, 0, 1)), GSL(gsl_ran_cauchy(g, 1)),
+                  std::cauchy_distribution<double>());
+  compare<double>("lognormal, double", OURS(double, _ebodRngLognormal(0, s, n, r, 0, 1, 0, 1)),
+                  GSL(gsl_ran_lognormal(g, 0, 1)), std::lognormal_distribution<double>());
+}
