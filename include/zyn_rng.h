@@ -249,6 +249,17 @@ int32_t _eboiRngUniformBits64(int32_t method, StreamHeader* stream, int32_t n, u
 int32_t _eboiRngBernoulli(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double p);
 int32_t _eboiRngGeometric(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double p);
 
+/* Successes in a number of trials of probability p. */
+int32_t _eboiRngBinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t trials, double p);
+/* n rows of k numbers: how many of the trials fall into each of k categories with the probabilities p, whose
+   sum may be off by 0.001. */
+int32_t _eboiRngMultinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t trials,
+                            int32_t k, const double* p);
+/* Poisson numbers. Method 0 is exact. Method 1 maps one normal number each, as does the second form, where each
+   has a mean of its own: of the probability, less than a thousandth goes to wrong values. */
+int32_t _eboiRngPoisson(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double mean);
+int32_t _eboiRngPoissonV(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, const double* mean);
+
 /* ---- Generators ---- */
 
 /* How a generator is told to set its state. */

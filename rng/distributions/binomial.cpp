@@ -1,0 +1,288 @@
+// Successes in a number of trials. Probabilities above 1/2 are reflected. Means below 30 invert a table of
+// cumulative probabilities; from there on candidates are drawn under a hat of a triangle, a parallelogram and
+// two exponential tails, and compared with the probability's ratio to that of the mode. (Kachitvichyanukul
+// and Schmeiser's BTPE)
+#include "rng/distributions/inversion.hpp"
+#include "rng/distributions/rejection.hpp"
+
+namespace rng {
+namespace {
+
+constexpr std::int32_t mostPairs = 512;
+constexpr std::int32_t reach = 32;  // as far from the mode ratios are kept
+
+// Of a probability up to 1/2
+struct Folded {
+  double p, q;
+  explicit Folded(double any) : p(any < 0.5 ? any : 1 - any), q(any < 0.5 ? 1 - any : any) {}
+};
+
+float lnOf(float x) { return __ebosLn(x); }
+double lnOf(double x) { return __ebodLn(x); }
+
+// Stirling's series for ln x! takes x + 1/2 times a logarithm, and this of x
+template <class Real>
+Real correction(Real x) {
+  const Real w = 1 / x, w2 = w * w;
+  return w * (Real(1) / 12 -
+              (Real(1) / 360 - (Real(1) / 1260 - (Real(1) / 1680 - Real(1) / 1188 * w2) * w2) * w2) * w2);
+}
+
+// The hat. With floats it is kept in the stream, in this order.
+template <class Real>
+struct BinomialHat {
+  Real variance, middle, mode;
+  Real p1, p2, p3, p4;  // areas: the triangle's, and with one further piece each
+  Real bounds[3];       // the same as shares
+  Real centre, left, right;
+  Real leftRate, rightRate, leftLength, rightLength;
+  Real slope, inverseSlope, inverseP1, inverseVariance, odds;
+  Real below[reach], above[reach];  // ratios of probabilities to the mode's
+
+  BinomialHat() = default;
+  BinomialHat(std::int32_t trials, double any) {
+    const double p = Folded(any).p;
+    const Real q = static_cast<Real>(1 - p), mean = static_cast<Real>(trials * p);
+    variance = mean * q;
+    middle = static_cast<Real>(mean + p);
+    mode = std::trunc(middle);
+    odds = static_cast<Real>(p / q);
+    p1 = std::trunc(static_cast<Real>(2.195 * std::sqrt(double(variance)) - 4.6 * q)) + Real(0.5);
+    centre = mode + Real(0.5);
+    left = centre - p1;
+    right = centre + p1;
+    slope = static_cast<Real>(0.134 + 20.5 / (mode + 15.3));
+    const double toLeft = static_cast<Real>((middle - left) / (middle - p * left));
+    const double toRight = (right - middle) / (q * right);
+    leftRate = static_cast<Real>(toLeft * (1 + 0.5 * toLeft));
+    rightRate = static_cast<Real>(toRight * (1 + 0.5 * toRight));
+    leftLength = 1 / leftRate;
+    rightLength = 1 / rightRate;
+    inverseSlope = 1 / slope;
+    inverseP1 = 1 / p1;
+    inverseVariance = 1 / variance;
+    p2 = p1 * ((1 + slope) + slope);
+    p3 = slope * leftLength + p2;
+    p4 = slope * rightLength + p3;
+    bounds[0] = p1 / p4;
+    bounds[1] = p2 / p4;
+    bounds[2] = p3 / p4;
+    double up = 1, down = 1;
+    for (std::int32_t j = 0; j < reach; ++j) {
+      above[j] = static_cast<Real>(up *= stepTo(trials, mode + Real(j + 1)));
+      below[j] = static_cast<Real>(down /= stepTo(trials, mode - Real(j)));
+    }
+  }
+
+  // The probability of y by that of y - 1
+  Real stepTo(std::int32_t trials, Real y) const { return (Real(trials) + 1) * odds / y - odds; }
+
+  bool isSound() const {
+    return mode >= 0 && mode < 0x1p31 && centre == mode + Real(0.5) && 0 < bounds[0] &&
+           bounds[0] < bounds[1] && bounds[1] < bounds[2] && bounds[2] < 1 && p4 > 0 && p4 < 0x1p31;
+  }
+};
+
+template <class Real>
+class Rejection {
+ public:
+  Rejection(const BinomialHat<Real>& hat, std::int32_t trials) : hat_(hat), trials_(trials) {
+    ratio_[reach] = 1;
+    for (std::int32_t j = 0; j < reach; ++j) {
+      ratio_[reach + 1 + j] = hat.above[j];
+      ratio_[reach - 1 - j] = hat.below[j];
+    }
+    failuresAtMode_ = Real(trials) + 1 - hat.mode;
+    corrections_ = correction(hat.mode + 1) + correction(failuresAtMode_);
+  }
+
+  std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
+    sorted_.sort(m, pairs, hat_.bounds);
+    auto& [triangle, parallelogram, leftTail, rightTail] = sorted_.piece;
+    inTriangle(triangle);
+    inParallelogram(parallelogram);
+    inTail(leftTail, hat_.left, hat_.leftLength, hat_.leftRate, hat_.p2);
+    inTail(rightTail, hat_.right, -hat_.rightLength, hat_.rightRate, hat_.p3);
+    test(parallelogram);
+    test(leftTail);
+    test(rightTail);
+    return sorted_.deliver(m, r);
+  }
+
+ private:
+  using Sorted = Hat<Real, 4, mostPairs>;
+  using Piece = typename Sorted::Piece;
+
+  WIDEST void inTriangle(Piece& piece) const {
+    for (std::int32_t k = 0; k < piece.n; ++k)
+      piece.x[k] = std::trunc((hat_.centre - piece.v[k] * hat_.p1) + piece.u[k] * hat_.p4);
+  }
+  WIDEST void inParallelogram(Piece& piece) const {
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real x = (piece.u[k] * hat_.p4 - hat_.p1) * hat_.inverseSlope + hat_.left;
+      const Real v = (hat_.slope * piece.v[k] + 1) - std::abs(hat_.centre - x) * hat_.inverseP1;
+      piece.v[k] = v;
+      piece.x[k] = v > 1 ? -1 : std::trunc(x);
+    }
+  }
+  void inTail(Piece& piece, Real start, Real length, Real rate, Real area) const {
+    apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
+    fall(piece, start, length, rate, area);
+  }
+  WIDEST void fall(Piece& piece, Real start, Real length, Real rate, Real area) const {
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real x = std::trunc(piece.x[k] * length + start);
+      piece.x[k] = x >= 0 && x <= Real(trials_) ? x : -1;
+      piece.v[k] *= (piece.u[k] * hat_.p4 - area) * rate;
+    }
+  }
+
+  void test(Piece& piece) const {
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real y = piece.x[k], distance = y - hat_.mode;
+      const bool isNear = std::abs(distance) <= reach;
+      const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : 0];
+      if (isNear ? piece.v[k] > ratio : y >= 0 && !acceptsFar(y, piece.v[k])) piece.x[k] = -1;
+    }
+  }
+
+  bool acceptsFar(Real y, Real v) const {
+    const Real distance = std::abs(y - hat_.mode);
+    if (distance >= Real(0.5) * hat_.variance - 1) return v <= ratioByWalking(y, v);
+    const Real lnV = lnOf(v), w = hat_.inverseVariance;
+    const Real rho = distance * w * (((distance / 3 + Real(0.625)) * distance + Real(1) / 6) * w + Real(0.5));
+    const Real normal = -(distance * w) * (distance * Real(0.5));
+    if (lnV < normal - rho) return true;
+    if (lnV > normal + rho) return false;
+    const Real successes = y + 1, failures = Real(trials_) + 1 - y;
+    const Real bound = corrections_ + correction(successes) + correction(failures) +
+                       (Real(trials_) + Real(0.5) - hat_.mode) * lnOf(failuresAtMode_ / failures) +
+                       hat_.centre * lnOf((hat_.mode + 1) / successes) +
+                       (y - hat_.mode) * lnOf(failures / successes * hat_.odds);
+    return lnV <= bound;
+  }
+  Real ratioByWalking(Real y, Real v) const {
+    if (y > hat_.mode) {
+      Real ratio = hat_.above[reach - 1];
+      for (Real i = hat_.mode + reach; i < y && v <= ratio;) ratio *= hat_.stepTo(trials_, i += 1);
+      return ratio;
+    }
+    Real ratio = hat_.below[reach - 1];
+    for (Real i = hat_.mode - reach; i > y && v <= ratio; i -= 1) ratio /= hat_.stepTo(trials_, i);
+    return ratio;
+  }
+
+  const BinomialHat<Real> hat_;
+  const std::int32_t trials_;
+  Real failuresAtMode_, corrections_, ratio_[2 * reach + 1];
+  Sorted sorted_;
+};
+
+template <class Real>
+std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, const BinomialHat<Real>& hat,
+                    std::int32_t trials) {
+  if (n < 1) return 0;
+  return untilAccepted<Real, mostPairs>(stream, n, r, Rejection<Real>(hat, trials));
+}
+
+struct Table {
+  static constexpr std::int32_t most = 62;
+  double a, odds;  // the probability of y by that of y - 1 is a / y - odds
+  double sums[most];
+
+  static std::int32_t count(std::int32_t trials, double q) {
+    return std::min(most, static_cast<std::int32_t>(trials * (1 - q)) + 32);
+  }
+  Table() = default;
+  Table(std::int32_t trials, const Folded& of) : a((trials + 1.0) * (of.p / of.q)), odds(of.p / of.q) {
+    const std::int32_t k = count(trials, of.q);
+    double p[most + 1];
+    callKernel(Kernels<double>::powx, slotHA, 1, &of.q, double(trials), p);
+    for (std::int32_t j = 1; j < k; ++j) p[j] = j > trials ? 0 : p[j - 1] * (a / j - odds);
+    p[k] = 0;
+    for (std::int32_t j = k; j-- > 0;) p[j] += p[j + 1];  // from the small ones on
+    for (std::int32_t j = 0; j < k; ++j) sums[j] = p[0] - p[j + 1];
+  }
+};
+
+// Of the parameters that the last call had
+struct Kept {
+  static constexpr StreamChunkKey key = chunkBinomial;
+  double trials = 0, p = 0;
+  union {
+    Table table;
+    BinomialHat<float> hat;
+    char room[528];
+  };
+  Kept() : room() {}
+
+  bool isSound() const {
+    return trials == 0 || (trials > 0 && p >= 0 && p <= 1 && (hasTable() || hat.isSound()));
+  }
+  bool hasTable() const {
+    const Folded of(p);
+    if (trials * of.p >= 30 || table.odds != of.p / of.q || table.a != (trials + 1) * table.odds)
+      return false;
+    const std::int32_t count = Table::count(static_cast<std::int32_t>(trials), of.q);
+    return table.sums[0] >= 0 && std::is_sorted(table.sums, table.sums + count) &&
+           table.sums[count - 1] < 1.01;
+  }
+};
+static_assert(sizeof(Kept) == 544);
+
+std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::int32_t trials, double p,
+                    Kept& kept) {
+  const Folded of(p);
+  const double odds = of.p / of.q;
+  // The other generator's parameters, rounded to float, may look like these.
+  if (kept.trials != trials || kept.p != p || kept.table.odds != odds ||
+      kept.table.a != (trials + 1.0) * odds) {
+    kept.table = Table(trials, of);
+    kept.trials = trials;
+    kept.p = p;
+  }
+  const Table& table = kept.table;
+  const std::int32_t count = Table::count(trials, of.q), mode = static_cast<std::int32_t>(trials * of.p);
+  return invertSums<64, 1024>(stream, n, r, table.sums, count, mode, [&](double u) {
+    double sum = table.sums[count - 1], p = sum - table.sums[count - 2];
+    std::int32_t y = count - 1;
+    while (y < trials && sum <= u && p > 0) sum += p *= table.a / ++y - table.odds;
+    return std::min(y, trials);
+  });
+}
+
+std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::int32_t trials, double p,
+                    Kept& kept) {
+  // Floats no longer tell the values apart well enough.
+  if (trials >= 65536) return reject(stream, n, r, BinomialHat<double>(trials, p), trials);
+  const float roundedP = static_cast<float>(p);
+  const float mode = std::trunc(static_cast<float>(static_cast<float>(trials * Folded(p).p) + Folded(p).p));
+  if (kept.trials != trials || kept.p != roundedP || kept.hat.mode != mode ||
+      kept.hat.centre != mode + 0.5f) {
+    kept.hat = BinomialHat<float>(trials, p);
+    kept.trials = trials;
+    kept.p = roundedP;
+  }
+  return reject(stream, n, r, kept.hat, trials);
+}
+
+}  // namespace
+}  // namespace rng
+
+using namespace rng;
+
+std::int32_t _eboiRngBinomial(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
+                              std::int32_t trials, double p) {
+  if (trials == 0) {
+    std::fill_n(r, std::max(n, 0), 0);
+    return 0;
+  }
+  Kept* const kept = keptRecord<Kept>(stream);
+  if (!kept) return RngStatusNoMemory;
+  const double mean = trials * Folded(p).p;
+  const std::int32_t status =
+      mean >= 30 ? reject(stream, n, r, trials, p, *kept) : invert(stream, n, r, trials, p, *kept);
+  if (status >= 0 && !(p < 0.5))
+    for (std::int32_t k = 0; k < n; ++k) r[k] = trials - r[k];
+  return status;
+}

@@ -1,0 +1,53 @@
+// Inversion: a uniform number u becomes the smallest value whose cumulative probability lies above it.
+//
+// Left of the mode the probability may also equal u. So there the sums that are searched are one step larger,
+// and a halving search without branches serves all.
+#pragma once
+#include "common/bits.hpp"
+#include "rng/distributions/frame.hpp"
+
+namespace rng {
+
+// `size` is a power of 2 above the number of sums.
+template <std::int32_t size>
+struct Sums {
+  double sum[size];
+
+  Sums(const double* sums, std::int32_t count, std::int32_t mode) {
+    for (std::int32_t k = 0; k < count; ++k) sum[k] = sums[k];
+    for (std::int32_t k = 0; k < mode; ++k) sum[k] = std::bit_cast<double>(bits(sum[k]) + 1);
+    std::fill(sum + count, sum + size, 2.0);
+  }
+};
+
+template <std::int32_t size>
+WIDEST void search(const Sums<size>& sums, std::int32_t n, const double* u, std::int32_t* r) {
+  for (std::int32_t k = 0; k < n; ++k) {
+    std::int32_t below = 0;
+#pragma GCC unroll 8
+    for (std::int32_t step = size / 2; step != 0; step /= 2)
+      below += sums.sum[below + step - 1] <= u[k] ? step : 0;
+    r[k] = below;
+  }
+}
+
+// `past` has the values of numbers beyond all sums.
+template <std::int32_t size, std::int32_t block, class Past>
+std::int32_t invertSums(StreamHeader* stream, std::int32_t n, std::int32_t* r, const double* table,
+                        std::int32_t count, std::int32_t mode, Past past) {
+  if (n < 1) return 0;
+  const Sums<size> sums(table, count, mode);
+  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
+    double u[block];
+    const std::int32_t status = draw(stream, m, u);
+    if (status < 0) return status;
+    std::int32_t* const values = r + start;
+    search(sums, m, u, values);
+    for (std::int32_t k = 0; k < m; ++k)
+      if (values[k] >= count) [[unlikely]]
+        values[k] = past(u[k]);
+    return status;
+  });
+}
+
+}  // namespace rng

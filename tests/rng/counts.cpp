@@ -1,0 +1,166 @@
+// Counts: binomial, multinomial and Poisson numbers against exact probabilities, on both sides of every
+// change of method.
+#include "tests/support/distribution.hpp"
+
+namespace {
+
+constexpr int many = 1000000;
+
+double lnFactorial(double n) { return std::lgamma(n + 1); }
+double lnBinomial(double n, double p, double k) {
+  return lnFactorial(n) - lnFactorial(k) - lnFactorial(n - k) + k * std::log(p) + (n - k) * std::log1p(-p);
+}
+double lnPoisson(double mean, double k) { return k * std::log(mean) - mean - lnFactorial(k); }
+
+struct Trials {
+  int n;
+  double p;
+};
+
+}  // namespace
+
+TEST(Binomial, HasItsDistribution) {
+  const Trials table[] = {{1, 0.5},       {5, 0.01},       {20, 0.7},     {59, 0.5},   {1000000, 2e-5},
+                          {60, 0.5},      {100, 0.4},      {100, 0.6},    {1000, 0.3}, {65535, 0.001},
+                          {65536, 0.001}, {1000000, 1e-4}, {1000000, 0.5}};
+  for (const auto& [n, p] : table) {
+    std::vector<std::int32_t> r(many);
+    ASSERT_EQ(_eboiRngBinomial(0, Stream(BrngMT19937, {1}), many, r.data(), n, p), 0);
+    const std::string what = "n " + std::to_string(n) + ", p " + std::to_string(p);
+    expectShares(
+        r, 0, n, [n = n, p = p](double k) { return lnBinomial(n, p, k); }, what.c_str());
+  }
+}
+
+TEST(Binomial, TakesEveryUniformNumber) {
+  std::int32_t r[3];
+  ASSERT_EQ(_eboiRngBinomial(0, Chosen::stream({0, 0.5, 1}), 3, r, 20, 0.3), 0);
+  EXPECT_EQ(r[0], 0);
+  EXPECT_EQ(r[1], 6);
+  EXPECT_EQ(r[2], 20);
+  // In pairs: the triangle's middle, a tail that never ends, the middle again
+  ASSERT_EQ(_eboiRngBinomial(0, Chosen::stream({0.1, 0.5, 0.999, 0}), 2, r, 1000, 0.3), 0);
+  EXPECT_EQ(r[0], r[1]);
+  EXPECT_NEAR(r[0], 300, 40);
+  ASSERT_EQ(_eboiRngBinomial(0, Chosen::stream({}), 1, r, 0, 0.3), 0);
+  EXPECT_EQ(r[0], 0);
+  EXPECT_EQ(_eboiRngBinomial(0, Chosen::stream({}), 1, r, 5, 0.3), -77);
+}
+
+// Both methods keep their set-up in one place, and one knows its parameters only as floats.
+TEST(Binomial, KeepsSetUpsApart) {
+  const double above = 0.4838709677419355, below = 0.4838709533214569;  // means of 30 and a little less
+  for (const auto& [first, second] : {std::pair(above, below), {below, above}}) {
+    const Stream used(BrngMT19937, {1}), fresh(used);
+    std::vector<std::int32_t> r(1000), expected(1000);
+    ASSERT_EQ(_eboiRngBinomial(0, used, 0, r.data(), 62, first), 0);
+    ASSERT_EQ(_eboiRngBinomial(0, used, 1000, r.data(), 62, second), 0);
+    ASSERT_EQ(_eboiRngBinomial(0, fresh, 1000, expected.data(), 62, second), 0);
+    EXPECT_EQ(r, expected);
+  }
+}
+
+TEST(Poisson, HasItsDistribution) {
+  std::vector<std::int32_t> r(many);
+  for (const double mean : {1e-3, 0.7, 5.0, 26.99, 27.0, 50.0, 100.0, 101.0, 1000.0, 65535.0, 65536.0, 1e6}) {
+    ASSERT_EQ(_eboiRngPoisson(0, Stream(BrngMT19937, {1}), many, r.data(), mean), 0);
+    expectShares(
+        r, 0, INT32_MAX, [=](double k) { return lnPoisson(mean, k); }, std::to_string(mean).c_str());
+  }
+}
+
+namespace {
+
+// Half the sum of all differences from the exact probabilities, of which `noise` is chance
+void expectClose(const std::vector<std::int32_t>& r, double mean, double most) {
+  std::map<int, double> shares;
+  for (const int x : r) shares[x] += 1.0 / r.size();
+  double distance = 0, chance = 0;
+  for (const auto& [k, share] : shares) {
+    const double p = std::exp(lnPoisson(mean, k));
+    distance += std::abs(share - p) / 2;
+    chance += 0.4 * std::sqrt(p / r.size());
+  }
+  EXPECT_LT(distance, most + 1.2 * chance) << mean;
+}
+
+}  // namespace
+
+TEST(Poisson, ComesCloseFromNormalNumbers) {
+  std::vector<std::int32_t> r(4 * many);
+  for (const double mean : {0.3, 0.999, 1.0, 1.9, 2.1, 3.9, 6.0, 12.0, 25.0, 50.0, 99.0, 100.0, 5000.0}) {
+    ASSERT_EQ(_eboiRngPoisson(1, Stream(BrngMT19937, {1}), r.size(), r.data(), mean), 0);
+    expectClose(r, mean, 1e-3);
+  }
+  // Floats would give even numbers only.
+  ASSERT_EQ(_eboiRngPoisson(1, Stream(BrngMT19937, {1}), 1000, r.data(), 1e8), 0);
+  EXPECT_NEAR(std::count_if(r.begin(), r.begin() + 1000, [](int x) { return x % 2 != 0; }), 500, 80);
+}
+
+TEST(Poisson, ComesCloseWithVaryingMeans) {
+  const std::vector<double> means = {0, 0.01, 0.06, 0.07, 0.2, 0.4, 0.7, 1.5, 3, 6, 12, 100, 1000, 9000};
+  constexpr int rows = 1000000;
+  std::vector<double> mean(rows * means.size());
+  for (std::size_t k = 0; k < mean.size(); ++k) mean[k] = means[k % means.size()];
+  std::vector<std::int32_t> r(mean.size()), column(rows);
+  ASSERT_EQ(_eboiRngPoissonV(0, Stream(BrngMT19937, {1}), r.size(), r.data(), mean.data()), 0);
+  for (std::size_t i = 0; i < means.size(); ++i) {
+    for (int k = 0; k < rows; ++k) column[k] = r[k * means.size() + i];
+    if (means[i] == 0)
+      EXPECT_EQ(*std::max_element(column.begin(), column.end()), 0);
+    else
+      expectClose(column, means[i], 1.5e-3);
+  }
+}
+
+// A logarithm of 0 in a tail used to be a candidate far out that was accepted.
+TEST(Poisson, HasNoOutliersFromZeros) {
+  std::int32_t r[2];
+  ASSERT_EQ(_eboiRngPoisson(0, Chosen::stream({0.999, 0, 0.2, 0.5, 0.2, 0.5}), 2, r, 50), 0);
+  EXPECT_NEAR(r[0], 50, 25);
+  EXPECT_NEAR(r[1], 50, 25);
+  EXPECT_EQ(_eboiRngPoisson(0, Chosen::stream({0.5}), 2, r, 0), 0);
+  EXPECT_EQ(r[0], 0);
+  EXPECT_EQ(_eboiRngPoisson(2, Chosen::stream({0.5}), 2, r, 5), RngStatusBadArgument);
+  EXPECT_EQ(_eboiRngPoisson(RNG_ACCURATE_BIT | 1, Chosen::stream({0.5}), 2, r, 5), 0);
+}
+
+TEST(Multinomial, CountsAllTrials) {
+  const double p[] = {0.1, 0, 0.4, 0.2, 0.3};
+  for (const int trials : {1, 10, 100, 5000}) {
+    constexpr int rows = 200000;
+    std::vector<std::int32_t> r(5 * rows), column(rows);
+    ASSERT_EQ(_eboiRngMultinomial(0, Stream(BrngMT19937, {1}), rows, r.data(), trials, 5, p), 0);
+    for (int k = 0; k < rows; ++k) ASSERT_EQ(std::accumulate(&r[5 * k], &r[5 * k + 5], 0), trials);
+    for (const int i : {0, 2, 4}) {
+      for (int k = 0; k < rows; ++k) column[k] = r[5 * k + i];
+      expectShares(
+          column, 0, trials, [&](double k) { return lnBinomial(trials, p[i], k); }, "multinomial");
+    }
+    for (int k = 0; k < rows; ++k) ASSERT_EQ(r[5 * k + 1], 0);
+  }
+}
+
+TEST(Multinomial, DrawsFewTrialsOneByOne) {
+  std::vector<double> p(40, 0.025);
+  p[0] = p[39] = 0;
+  p[1] = p[38] = 0.05 - 4e-4;
+  std::vector<std::int32_t> r(80);
+  ASSERT_EQ(_eboiRngMultinomial(0, Chosen::stream({0, 1, 0.5, 0.5}), 2, r.data(), 2, 40, p.data()), 0);
+  EXPECT_EQ(r[1], 1);
+  EXPECT_EQ(r[38], 1);
+  EXPECT_EQ(*std::max_element(r.begin() + 40, r.end()), 2);
+}
+
+TEST(Multinomial, RefusesWhatAreNoProbabilities) {
+  std::int32_t r[2];
+  const Stream stream(BrngMT19937, {1});
+  for (const auto& [a, b] : {std::pair(0.5, 0.498), {0.5, 0.502}, {-0.1, 1.1}, {NAN, 1.0}}) {
+    const double p[] = {a, b};
+    EXPECT_EQ(_eboiRngMultinomial(0, stream, 1, r, 3, 2, p), RngStatusBadProbabilities) << a;
+  }
+  const double p[] = {0.5, 0.4995};
+  EXPECT_EQ(_eboiRngMultinomial(0, stream, 1, r, 3, 0, p), RngStatusBadProbabilities);
+  EXPECT_EQ(_eboiRngMultinomial(0, stream, 1, r, 3, 2, p), 0);
+  EXPECT_EQ(r[0] + r[1], 3);
+}
