@@ -1,5 +1,7 @@
 #include "core/services.hpp"
 
+#include <sys/mman.h>
+
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
@@ -8,9 +10,18 @@
 #pragma GCC visibility push(default)
 
 void* zyn_serv_allocate(std::int64_t bytes, std::int32_t alignment) {
-  if (bytes < 0) return nullptr;
+  // Fresh memory comes page by page, which may take ten times as long as all work on it. So large blocks get
+  // large pages. The C library keeps smaller ones for the next call, provided that they are whole pages:
+  // otherwise the alignment makes it ask the system again.
+  constexpr std::int64_t page = 1 << 12, largePage = 1 << 21, fewestPages = 1 << 17;
+  if (bytes < 0 || bytes > INT64_MAX - largePage) return nullptr;
+  const bool large = bytes >= largePage / 2;
+  const std::int64_t unit = large ? largePage : bytes >= fewestPages ? page : 1;
+  bytes = (bytes + unit - 1) / unit * unit;
   void* block = nullptr;
-  return posix_memalign(&block, alignment, bytes) == 0 ? block : nullptr;
+  if (posix_memalign(&block, large ? largePage : alignment, bytes) != 0) return nullptr;
+  if (large) madvise(block, bytes, MADV_HUGEPAGE);  // only advice: it may fail
+  return block;
 }
 void zyn_serv_deallocate(void* block) { std::free(block); }
 
