@@ -149,6 +149,18 @@ std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T b
   });
 }
 
+// Large shapes multiply the errors of logarithms: in floats, shares are visibly wrong from about 10000 on.
+constexpr float inFloats = 4096;
+std::int32_t betaOfLargeShapes(StreamHeader* stream, std::int32_t n, float* r, float p, float q, float a,
+                               float scale) {
+  return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
+    double x[block];
+    const std::int32_t status = beta<double>(stream, m, x, p, q, a, scale);
+    if (status >= 0) std::transform(x, x + m, r + start, [](double v) { return static_cast<float>(v); });
+    return status;
+  });
+}
+
 template <class T>
 bool isShaped(T p, T q) {
   return p == 1 || q == 1 || (p == p && q == q);
@@ -164,6 +176,7 @@ std::int32_t _ebodRngBeta(std::int32_t method, StreamHeader* stream, std::int32_
 }
 std::int32_t _ebosRngBeta(std::int32_t method, StreamHeader* stream, std::int32_t n, float* r, float p,
                           float q, float a, float beta) {
+  if (p >= rng::inFloats || q >= rng::inFloats) return rng::betaOfLargeShapes(stream, n, r, p, q, a, beta);
   return rng::isShaped(p, q) ? rng::beta(stream, n, r, p, q, a, beta)
                              : _ebosRngUniform(method, stream, n, r, a, a + beta);
 }

@@ -91,8 +91,8 @@ TYPED_TEST(Shapes, OfBetaNumbers) {
   using T = TypeParam;
   constexpr struct {
     double p, q;
-  } shapes[] = {{0.3, 0.2}, {0.5, 0.5}, {0.5, 0.75}, {0.9, 0.9},   {0.5, 3}, {3, 0.5}, {0.9, 1.1},
-                {1, 0.3},   {0.4, 1},   {1, 1},      {1.01, 1.01}, {2, 2},   {3, 1.5}, {200, 30}};
+  } shapes[] = {{0.3, 0.2}, {0.5, 0.5}, {0.5, 0.75},  {0.9, 0.9}, {0.5, 3}, {3, 0.5},  {0.9, 1.1}, {1, 0.3},
+                {0.4, 1},   {1, 1},     {1.01, 1.01}, {2, 2},     {3, 1.5}, {200, 30}, {2, 1e5}};
   std::vector<T> r(many);
   for (const auto [p, q] : shapes) {
     EXPECT_EQ(beta(Stream(BrngMT19937, {11}), many, r.data(), T(p), T(q), T(0), T(1)), 0);
@@ -133,6 +133,18 @@ TYPED_TEST(Shapes, StayInTheirRange) {
     }
     EXPECT_EQ(gamma(Chosen::stream({0, 0.5, last, 0.3, 0.2, 0, 0.6, 0.1}), 64, r, p, T(2), T(1)), 0);
     for (const T x : r) EXPECT_TRUE(x >= 2 && std::isfinite(x)) << p << ' ' << x;
+  }
+  // A candidate from a damaged image is rejected, however far it lies.
+  const T far = std::numeric_limits<T>::infinity();
+  for (const T normal : {far, -far, far - far, T(1e30)}) {
+    const Stream stream(BrngMT19937, {1});
+    EXPECT_EQ(gamma(stream, 0, r, T(2)), 0);
+    T* const spare = static_cast<T*>(__eboSearchChunk(stream, sizeof(T) == 8 ? 7 : 8));
+    ASSERT_NE(spare, nullptr);
+    spare[0] = 0;
+    spare[1] = normal;
+    EXPECT_EQ(gamma(stream, 1, r, T(2)), 0);
+    EXPECT_TRUE(r[0] > 0 && r[0] < 100) << normal << ' ' << r[0];
   }
   const T none = std::numeric_limits<T>::quiet_NaN();
   EXPECT_EQ(gamma(Stream(BrngMT19937, {1}), 64, r, none), RngStatusBadArgument);
