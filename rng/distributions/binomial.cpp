@@ -126,6 +126,7 @@ class Rejection {
     }
   }
   void inTail(Piece& piece, Real start, Real length, Real rate, Real area) const {
+    if (piece.n == 0) return;
     apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
     fall(piece, start, length, rate, area);
   }
@@ -141,8 +142,10 @@ class Rejection {
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real y = piece.x[k], distance = y - hat_.mode;
       const bool isNear = std::abs(distance) <= reach;
-      const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : 0];
-      if (isNear ? piece.v[k] > ratio : y >= 0 && !acceptsFar(y, piece.v[k])) piece.x[k] = -1;
+      bool accepted = piece.v[k] <= ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : 0];
+      if (!isNear) [[unlikely]]
+        accepted = y >= 0 && acceptsFar(y, piece.v[k]);
+      piece.x[k] = accepted ? y : -1;
     }
   }
 

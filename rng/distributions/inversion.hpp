@@ -3,31 +3,30 @@
 // Left of the mode the probability may also equal u. So there the sums that are searched are one step larger,
 // and a halving search without branches serves all.
 #pragma once
-#include "common/bits.hpp"
 #include "rng/distributions/frame.hpp"
 
 namespace rng {
 
-// `size` is a power of 2 above the number of sums.
+// The sums as integers, which compare alike. `size` is a power of 2 above their number.
 template <std::int32_t size>
 struct Sums {
-  double sum[size];
+  std::int64_t sum[size];
 
   Sums(const double* sums, std::int32_t count, std::int32_t mode) {
-    for (std::int32_t k = 0; k < count; ++k) sum[k] = sums[k];
-    for (std::int32_t k = 0; k < mode; ++k) sum[k] = std::bit_cast<double>(bits(sum[k]) + 1);
-    std::fill(sum + count, sum + size, 2.0);
+    for (std::int32_t k = 0; k < count; ++k) sum[k] = std::bit_cast<std::int64_t>(sums[k]) + (k < mode);
+    std::fill(sum + count, sum + size, std::bit_cast<std::int64_t>(2.0));
   }
 };
 
 template <std::int32_t size>
 WIDEST void search(const Sums<size>& sums, std::int32_t n, const double* u, std::int32_t* r) {
   for (std::int32_t k = 0; k < n; ++k) {
-    std::int32_t below = 0;
+    const std::int64_t next = std::bit_cast<std::int64_t>(u[k]) + 1;
+    std::int64_t below = 0;
 #pragma GCC unroll 8
-    for (std::int32_t step = size / 2; step != 0; step /= 2)
-      below += sums.sum[below + step - 1] <= u[k] ? step : 0;
-    r[k] = below;
+    for (std::int64_t step = size / 2; step != 0; step /= 2)
+      below += step & ((sums.sum[below + step - 1] - next) >> 63);  // compilers would branch on a comparison
+    r[k] = static_cast<std::int32_t>(below);
   }
 }
 

@@ -104,6 +104,7 @@ class Rejection {
     }
   }
   void inTail(Piece& piece, Real start, Real length, Real rate, Real area) const {
+    if (piece.n == 0) return;
     apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
     fall(piece, start, length, rate, area);
   }
@@ -116,6 +117,7 @@ class Rejection {
   }
 
   void test(Piece& piece) const {
+    if (piece.n == 0) return;
     if (hat_.mean > 100) {
       Real lnV[mostPairs], lnRatio[mostPairs];
       invert(piece, lnRatio);
@@ -124,8 +126,14 @@ class Rejection {
       compare(piece, lnV, lnRatio);
       return;
     }
-    for (std::int32_t k = 0; k < piece.n; ++k)
-      if (piece.x[k] >= 1 && !accepts(piece.x[k], piece.v[k])) piece.x[k] = -1;
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real y = piece.x[k], distance = y - hat_.mode;
+      const bool isNear = std::abs(distance) <= reach;
+      bool accepted = piece.v[k] <= ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : 0];
+      if (!isNear) [[unlikely]]
+        accepted = y >= 1 && acceptsFar(y, piece.v[k]);
+      piece.x[k] = accepted ? y : -1;
+    }
   }
   WIDEST void invert(const Piece& piece, Real* ratio) const {
     for (std::int32_t k = 0; k < piece.n; ++k) ratio[k] = hat_.mean * (1 / std::max(piece.x[k], Real(1)));
@@ -139,10 +147,8 @@ class Rejection {
     }
   }
 
-  bool accepts(Real y, Real v) const {
-    const std::int32_t distance = static_cast<std::int32_t>(y - hat_.mode);
-    if (std::abs(distance) <= reach) return v <= ratio_[reach + distance];
-    if (distance > 0) {
+  bool acceptsFar(Real y, Real v) const {
+    if (y > hat_.mode) {
       Real ratio = hat_.above[reach - 1];
       for (Real j = hat_.mode + reach; j < y && v <= ratio;) ratio *= hat_.mean / (j += 1);
       return v <= ratio;
