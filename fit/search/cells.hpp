@@ -113,29 +113,6 @@ void findQuasiUniform(const Search<T>& search, const T* t, std::int64_t n, Cell*
     if (cells[i] != 0) cells[i] = static_cast<Cell>(walk<T>(search.x, search.nx, cells[i], t[i]));
 }
 
-// Sites in ascending order: the search goes on where the last one ended. A lower site gets the cell of the
-// one before.
-template <class T, class Cell>
-void findSorted(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
-  const T* const x = search.x;
-  const std::int64_t nx = search.nx;
-  const T last = x[nx - 1];
-  std::int64_t cell = bound;
-  for (std::int64_t i = 0; i < n;) {
-    // Where sites are dense, the next ones are in the same cell.
-    constexpr int abreast = lanes<Vector<T>>;
-    while (cell < nx && i + abreast <= n && signs(!(load<Vector<T>>(t + i) < x[cell])) == 0) {
-      std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
-      i += abreast;
-    }
-    if (i == n) break;
-    if (t[i] != last && cell < nx && !(x[cell] > t[i])) cell = climb(x, nx, cell + 1, t[i]);
-    cells[i] = static_cast<Cell>(t[i] == last ? nx - 1 : cell);
-    ++i;
-  }
-  bound = cell;
-}
-
 template <class T, class Cell>
 void findAroundPeak(const Search<T>& search, const T* t, std::int64_t n, Cell* cells) {
   const T peak = search.parameter;
@@ -207,6 +184,49 @@ void findHybrid(const Search<T>& search, const T* t, std::int64_t n, Cell* cells
   std::int64_t i = 0;
   for (; i + 8 <= n; i += 8) hybrid.template find<8>(t + i, cells + i);
   for (; i < n; ++i) hybrid.template find<1>(t + i, cells + i);
+}
+
+// The same as findSorted, for sites so far apart that one tells little of the next: eight are found at a
+// time.
+template <class T, class Cell>
+void findSparse(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
+  Search<T> hybrid = search;
+  hybrid.cellOfNaN = search.nx;
+  findHybrid(hybrid, t, n, cells);
+  const T last = search.x[search.nx - 1];
+  Cell steps = cells[0] - static_cast<Cell>(bound);
+  for (std::int64_t i = 1; i < n; ++i) steps |= cells[i] - cells[i - 1];
+  if (steps >= 0 && t[n - 1] != last) {
+    bound = cells[n - 1];
+    return;
+  }
+  for (std::int64_t i = 0; i < n; ++i)  // the last breakpoint keeps its cell and leaves the bound alone
+    if (t[i] != last) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
+}
+
+// Sites in ascending order: the search goes on where the last one ended. A lower site gets the cell of the
+// one before.
+template <class T, class Cell>
+void findSorted(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
+  const T* const x = search.x;
+  const std::int64_t nx = search.nx;
+  const T last = x[nx - 1];
+  std::int64_t cell = bound;
+  if (n > 0 && cell + n / 3 < nx && x[cell + n / 3] <= t[n - 1])
+    return findSparse(search, t, n, bound, cells);
+  for (std::int64_t i = 0; i < n;) {
+    // Where sites are dense, the next ones are in the same cell.
+    constexpr int abreast = lanes<Vector<T>>;
+    while (cell < nx && i + abreast <= n && signs(!(load<Vector<T>>(t + i) < x[cell])) == 0) {
+      std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
+      i += abreast;
+    }
+    if (i == n) break;
+    if (t[i] != last && cell < nx && !(x[cell] > t[i])) cell = climb(x, nx, cell + 1, t[i]);
+    cells[i] = static_cast<Cell>(t[i] == last ? nx - 1 : cell);
+    ++i;
+  }
+  bound = cell;
 }
 
 // The caller's function gives final cells, or hints from which the search starts. A site on a breakpoint

@@ -50,7 +50,7 @@ Search<T> planSearch(const DFTask& task, const SearchRequest<T>& request, Method
     search.parameter = request.dataHint[4];
   else if (search.uniform() || method == Method::quasiUniform)  // beyond 2^24 cells a float cannot count them
     search.parameter = static_cast<T>(static_cast<double>(task.nx - 1) / (search.last() - search.x[0]));
-  else if (method == Method::hybrid)
+  else if (method == Method::hybrid || method == Method::sorted)
     search.parameter = static_cast<T>(task.bucket_scale), search.buckets = task.buckets.data();
   return search;
 }
