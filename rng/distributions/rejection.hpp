@@ -10,7 +10,7 @@ namespace rng {
 // Calls batch(m, pairs, r), which delivers to r and answers how many, until there are n results. There are
 // never more pairs than results are missing.
 template <class Real, std::int32_t mostPairs, class Result, class Batch>
-std::int32_t untilAccepted(StreamHeader* stream, std::int32_t n, Result* r, Batch batch) {
+std::int32_t untilAccepted(StreamHeader* stream, std::int32_t n, Result* r, Batch&& batch) {
   Real pairs[2 * mostPairs];
   std::int32_t status = 0;
   for (std::int32_t misses = 0; n > 0;) {
