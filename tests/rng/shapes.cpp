@@ -1,6 +1,6 @@
 // Gamma, chi-square and beta numbers, on both sides of every switch of method.
 #include <limits>
-#include <numeric>
+#include <numbers>
 
 #include "tests/support/distribution.hpp"
 #include "zyn_stats.h"
@@ -99,6 +99,54 @@ TYPED_TEST(Shapes, OfBetaNumbers) {
     if (sizeof(T) == 4 && std::min(p, q) < 0.5) continue;  // too much lies between the floats next to 1
     const BetaFunction cdf{T(p), T(q)};
     expectDistribution(r, cdf, ("beta " + std::to_string(p) + ' ' + std::to_string(q)).c_str());
+  }
+}
+
+TYPED_TEST(Shapes, ComeFromChosenNumbers) {
+  using T = TypeParam;
+  const double relative = sizeof(T) == 8 ? 1e-7 : 2e-6;  // fast doubles have half of their digits
+  const auto expectResult = [=](auto make, std::vector<double> numbers, double expected, const char* what) {
+    T r = -1;
+    EXPECT_EQ(make(Chosen::stream(numbers), &r), 0) << what;
+    EXPECT_NEAR(r, expected, expected * relative) << what;
+  };
+  const auto gammaOf = [](double alpha) {
+    return [=](StreamHeader* s, T* r) { return gamma(s, 1, r, T(alpha)); };
+  };
+  const double normal = std::sqrt(-2 * std::log(0.4)) * std::sin(2 * std::numbers::pi * 0.1),
+               d = 2.5 - 1.0 / 3;
+  expectResult(gammaOf(2.5), {0.4, 0.2, 0.1, 0.3}, d * std::pow(1 + normal / std::sqrt(9 * d), 3), "above 1");
+  expectResult(gammaOf(0.75), {0.4, 0.1}, std::pow(-std::log(0.4), 4.0 / 3), "Weibull");
+  expectResult(gammaOf(0.5), {0.25, 0.9}, 0.0625, "small shape, near");
+  expectResult(gammaOf(0.5), {0.75, 0.5}, std::pow(0.5 - 0.5 * std::log(0.5), 2), "small shape, far");
+  expectResult([](StreamHeader* s, T* r) { return chiSquare(s, 1, r, 4); }, {0.25, 0.5}, -2 * std::log(0.125),
+               "chi-square");
+
+  const auto betaOf = [](double p, double q) {
+    return [=](StreamHeader* s, T* r) { return beta(s, 1, r, T(p), T(q)); };
+  };
+  expectResult(betaOf(0.5, 0.5), {0.25, 0.5}, 0.2, "Johnk");
+  expectResult(betaOf(0.875, 0.875), {0.25, 0.5}, 0.5 * std::pow(0.5, 8.0 / 7), "both below 1, left");
+  expectResult(betaOf(0.875, 0.875), {0.75, 0.5}, 1 - 0.5 * std::pow(0.5, 8.0 / 7), "both below 1, right");
+  const double t = 1.0 / 7, share = 3 * t / (0.5 * std::pow(1 - t, 3) + 3 * t);
+  expectResult(betaOf(0.5, 3), {0.25, 0.5}, t * std::pow(0.25 / share, 2), "one below 1, left");
+  expectResult(betaOf(0.5, 3), {0.75, 0.125}, 1 - (1 - t) * std::cbrt(0.25 / (1 - share)),
+               "one below 1, right");
+  const double w = 3 * std::pow(3, 0.7453559924999299);
+  expectResult(betaOf(3, 1.5), {0.75, 0.125}, w / (1.5 + w), "Cheng");
+  expectResult(betaOf(1, 3), {0.125}, 0.5, "p = 1");
+  expectResult(betaOf(3, 1), {0.125}, 0.5, "q = 1");
+
+  std::vector<T> r(600);
+  const Stream stream = Chosen::stream({0.25, 0.5});
+  EXPECT_EQ(beta(stream, 600, r.data(), T(0.5), T(0.5)), 0);
+  EXPECT_EQ(gamma(stream, 600, r.data(), T(0.5)), 0);
+  EXPECT_EQ(chiSquare(stream, 600, r.data(), 4), 0);
+  EXPECT_EQ(Chosen::asked, (std::vector<int>{1024, 176, 1024, 176, 1024, 176}));
+  Chosen::numbers.clear();
+  for (const double shape : {0.5, 0.7, 1.0, 2.0}) {
+    EXPECT_EQ(gamma(stream, 5, r.data(), T(shape)), -77);
+    EXPECT_EQ(beta(stream, 5, r.data(), T(shape), T(0.5)), -77);
   }
 }
 
