@@ -259,6 +259,9 @@ int32_t _eboiRngMultinomial(int32_t method, StreamHeader* stream, int32_t n, int
    has a mean of its own: of the probability, less than a thousandth goes to wrong values. */
 int32_t _eboiRngPoisson(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double mean);
 int32_t _eboiRngPoissonV(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, const double* mean);
+/* The marked items in a sample of `drawn` items, without replacement, from a population with `marked` ones. */
+int32_t _eboiRngHypergeometric(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t population,
+                               int32_t drawn, int32_t marked);
 
 /* ---- Generators ---- */
 
