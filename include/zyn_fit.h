@@ -9,7 +9,8 @@
      zyn_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, NULL);
      zyn_df_kernel_DeleteTask(&task);
 
-   Every routine returns 0 or a negative DFStatus. */
+   A failure is a negative DFStatus. Where functions of the caller's take part, a positive answer of theirs
+   comes back as the status, so test for status < 0. */
 #pragma once
 #include <stdint.h>
 
@@ -64,6 +65,8 @@ enum DFPartitionHint {
   DFPartitionUniform = 4 /* x holds the two ends only */
 };
 
+/* The breakpoints ascend strictly, which nobody checks. */
+
 /* Where the values and the coefficients of several functions stand. */
 enum DFStorageHint {
   DFStorageNoHint = 0,       /* as DFStorageRows */
@@ -73,8 +76,8 @@ enum DFStorageHint {
 };
 
 /* The condition at the two ends: the sum of a value for the left and one for the right, or one of the
-   others. bc holds the left and then the right derivative. Cubic splines need one, but for Akima's; linear
-   splines need none, quadratic ones of type 0 the last. */
+   others. bc holds the left and then the right derivative, for all functions of the task. Cubic splines need
+   one, but for Akima's; linear splines need none, quadratic ones of type 0 the last, those of type 1 a sum. */
 enum DFBoundaryCond {
   DFBoundaryNotAKnot = 1,
   DFBoundaryFreeEnd = 2,
@@ -82,11 +85,13 @@ enum DFBoundaryCond {
   DFBoundaryFirstRight = 8,
   DFBoundarySecondLeft = 16,
   DFBoundarySecondRight = 32,
-  DFBoundaryPeriodic = 64,
+  DFBoundaryPeriodic = 64, /* needs a bc, but only Hermite and default splines read it: bc[0] is the slope
+                              or the curvature at both ends */
   DFBoundaryMidValue = 128 /* quadratic splines: bc holds the value in the middle of the first cell */
 };
 
-/* What the internal conditions ic hold. */
+/* What the internal conditions ic hold, for all functions of the task. Knots in the middle of the cells need
+   no ic: give the type 0 with the others, and then DFInternalKnots alone by zyn_df_kernel_iEditVal. */
 enum DFInternalCond {
   DFInternalDerivatives = 1, /* nx-2 slopes or curvatures at the inner breakpoints, as the kind reads them */
   DFInternalKnots = 8,       /* nx+1 knots: the two ends, and one inside each cell */
@@ -119,10 +124,25 @@ int32_t zyn_df_kernel_sNewTask1D(DFTask** task, int64_t nx, const float* x, int6
                                  const float* y, int64_t y_hint, uint32_t int_width);
 int32_t zyn_df_kernel_DeleteTask(DFTask** task);
 
-/* The whole description of the spline at once. order is the number of coefficients of a piece: 2 for linear
-   splines, 3 for quadratic and 4 for cubic ones. With another one the spline is built all the same, but read
-   wrongly later. type is 1 for quadratic splines that change at knots between the breakpoints, otherwise 0.
-   Without coeffs the storage given before stays. */
+/* The whole description of the spline at once. order is the number of coefficients of a piece. With another
+   one than the kind's, the spline may be built all the same, but is read wrongly later. Without coeffs the
+   storage given before stays.
+
+                          order  type  breakpoints  coefficients of a function
+     linear                 2     0    2 or more    2 (nx-1)
+     quadratic              3     0    2            3 (nx-1)
+     quadratic with knots   3     1    3            3 nx: a piece around each breakpoint, between two knots
+     natural cubic          4     0    2, or 3      4 (nx-1); not-a-knot ends take 3 breakpoints
+     default, Hermite       4     0    3            4 (nx-1)
+     Bessel, Hyman          4     0    4            4 (nx-1)
+     Akima                  4     0    5            4 (nx-1)
+
+   Some functions need no construction, only interpolation and integration:
+
+     steps                  0     7    the value of the last breakpoint; with type 8 that of the next one
+     look-up                0     6    values at the breakpoints only; no integrals
+     higher orders         > 4    0    order (nx-1) coefficients that the caller has written
+     the caller's own       0     0    callbacks for all three regions; nothing but the partition is read */
 int32_t zyn_df_kernel_dEditPPSpline1D(DFTask* task, int64_t order, int64_t type, int64_t bc_type,
                                       const double* bc, int64_t ic_type, const double* ic, double* coeffs,
                                       int64_t coeff_hint);
