@@ -11,7 +11,6 @@
 
 #include <cmath>
 
-#include "common/vector_math.hpp"
 #include "stats/common/linear_algebra.hpp"
 #include "stats/common/sum.hpp"
 
@@ -35,12 +34,10 @@ std::int32_t drawRoot(StreamHeader* stream, std::int64_t count, double* numbers,
 }  // namespace
 
 std::int32_t drawNormal(StreamHeader* stream, std::int64_t count, double* numbers) {
+  constexpr std::int32_t byInverse = 2;
   for (std::int64_t now; count > 0; count -= now, numbers += now) {
     now = std::min<std::int64_t>(count, 1 << 30);
-    if (const std::int32_t status = _ebodRngUniform(0, stream, now, numbers, -1, 1)) return status;
-    for (std::int64_t i = 0; i < now; ++i) numbers[i] = std::max(numbers[i], -0x1.fffffffffffffp-1);
-    callKernel(zyn_arq_kernel_dErfInv_ttab, slotEP, now, numbers, numbers);
-    for (std::int64_t i = 0; i < now; ++i) numbers[i] *= 1.4142135623730951;
+    if (const std::int32_t status = _ebodRngGaussian(byInverse, stream, now, numbers, 0, 1)) return status;
   }
   return SSStatusOk;
 }
