@@ -77,7 +77,7 @@ enum DFStorageHint {
 
 /* The condition at the two ends: the sum of a value for the left and one for the right, or one of the
    others. bc holds the left and then the right derivative, for all functions of the task. Cubic splines need
-   one, but for Akima's; linear splines need none, quadratic ones of type 0 the last, those of type 1 a sum. */
+   one, but for Akima's; linear splines need none, quadratic ones of type 0 the last, of type 1 a sum. */
 enum DFBoundaryCond {
   DFBoundaryNotAKnot = 1,
   DFBoundaryFreeEnd = 2,

@@ -26,69 +26,95 @@ enum class Order { alone, chunk };
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
 inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
 
+struct Chunks {  // the cells from begin to end
+  std::int64_t begin, end;
+};
+
+// Cells of a stretch with the slopes m.
 template <class Kind, Order order, class T, bool uniform>
-void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
-  const std::int64_t n = f.nx, first = std::max<std::int64_t>(0, begin - Kind::halo),
-                     last = std::min(n - 1, end + Kind::halo);
-  T room[3][stretchCells + 8];
-  const Window<T> r = {room[0], begin - 2}, m = {room[1], begin - 2}, d = {room[2], begin};
-
-  abreast<T>(first, last, [=]<class V>(V, std::int64_t i) {
-    const V inverse = f.template reciprocal<V>(i);
-    store(r + i, inverse);
-    store(m + i, (load<V>(f.y + i + 1) - load<V>(f.y + i)) * inverse);
-  });
-  // Where the derivatives beside the ends look for a cell farther out, the slopes are mirrored.
-  if (begin <= 1) m[-1] = m[1];
-  if (last == n - 1) m[n - 1] = m[n - 3];
-
+void writeCells(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end, Window<T> inverse,
+                Window<T> m) {
+  if (begin >= end) return;
+  const std::int64_t n = f.nx;
+  T room[stretchCells + 1];
+  const Window<T> d = {room, begin};
   abreast<T>(std::max<std::int64_t>(begin, 1), std::min(end + 1, n - 1),
              [=]<class V>(V, std::int64_t i) { store(d + i, Kind::template derivative<order, V>(f, i, m)); });
   if (begin == 0) d[0] = endSlope<Kind>(f, End{true, n}, m, d[1]);
   if (end == n - 1) d[n - 1] = endSlope<Kind>(f, End{false, n}, m, d[n - 2]);
 
   abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
-    const V s = load<V>(m + i), inverse = load<V>(r + i), left = load<V>(d + i), right = load<V>(d + i + 1);
+    const V s = load<V>(m + i), r = load<V>(inverse + i), left = load<V>(d + i), right = load<V>(d + i + 1);
     V c2, c3;
     if constexpr (order == Order::alone) {
-      c2 = ((3 * s - 2 * left) - right) * inverse;
-      c3 = (((left + right) - 2 * s) * inverse) * inverse;
+      c2 = ((3 * s - 2 * left) - right) * r;
+      c3 = (((left + right) - 2 * s) * r) * r;
     } else {
-      c2 = ((3 * s - right) - 2 * left) * inverse;
-      c3 = (((right - 2 * s) + left) * inverse) * inverse;
+      c2 = ((3 * s - right) - 2 * left) * r;
+      c3 = (((right - 2 * s) + left) * r) * r;
     }
     storeCells(f.c + 4 * i, load<V>(f.y + i), left, c2, c3);
   });
 }
 
-template <class Kind, Order order, class T, bool uniform>
-void write(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
-  inStretches(f, begin, end, [](const auto&... stretch) { writeStretch<Kind, order>(stretch...); });
+// A stretch of cells. The functions of a group share the reciprocals of the lengths, which `first` finds.
+template <class Kind, class T, bool uniform>
+void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end, Chunks chunks, bool first,
+                  Window<T> inverse) {
+  const std::int64_t n = f.nx, from = std::max<std::int64_t>(0, begin - Kind::halo),
+                     to = std::min(n - 1, end + Kind::halo);
+  T room[stretchCells + 8];
+  const Window<T> m = {room, begin - 2};
+  const auto findSlopes = [=](auto reciprocal) {
+    abreast<T>(from, to, [=]<class V>(V, std::int64_t i) {
+      store(m + i, (load<V>(f.y + i + 1) - load<V>(f.y + i)) * reciprocal(V{}, i));
+    });
+  };
+  if (first)
+    findSlopes([=]<class V>(V, std::int64_t i) {
+      const V r = f.template reciprocal<V>(i);
+      store(inverse + i, r);
+      return r;
+    });
+  else
+    findSlopes([=]<class V>(V, std::int64_t i) { return load<V>(inverse + i); });
+  // Where the derivatives beside the ends look for a cell farther out, the slopes are mirrored.
+  if (begin == 0) m[-1] = m[1];
+  if (to == n - 1) m[n - 1] = m[n - 3];
+  writeCells<Kind, Order::alone>(f, begin, std::min(end, chunks.begin), inverse, m);
+  writeCells<Kind, Kind::template order<T>>(f, std::max(begin, chunks.begin), std::min(end, chunks.end),
+                                            inverse, m);
+  writeCells<Kind, Order::alone>(f, std::max(begin, chunks.end), end, inverse, m);
 }
 
+// The cells from begin to end of the functions j to last - 1.
 template <class Kind, class T, bool uniform>
-void writeBlock(const Curve<T, uniform>& f, std::int64_t block) {
-  const std::int64_t inner = f.nx - 1 - Kind::halo, begin = block * blockCells + Kind::halo;
-  const std::int64_t end = std::min(begin + blockCells, inner);
-  const std::int64_t chunks = begin + (end - begin) / Kind::template chunk<T> * Kind::template chunk<T>;
-  if (block == 0) write<Kind, Order::alone>(f, 0, begin);
-  write<Kind, Kind::template order<T>>(f, begin, chunks);
-  write<Kind, Order::alone>(f, chunks, end == inner ? f.nx - 1 : end);
+void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
+           Chunks chunks) {
+  if (chunks.begin == chunks.end) chunks = {end, end};
+  for (; begin < end; begin += stretchCells) {
+    T room[stretchCells + 8];
+    for (std::int64_t k = j; k < last; ++k)
+      inStretches(Curve<T, uniform>(task, k), begin, std::min(begin + stretchCells, end),
+                  [&](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
+                    writeStretch<Kind>(f, begin, end, chunks, k == j, Window<T>{room, begin - 2});
+                  });
+  }
 }
 
 template <class Kind, class T, bool uniform>
 void writeSplines(const DFTask& task, const zyn_threading* services) {
-  const std::int64_t nx = task.nx, ny = functionCount(task);
-  if (nx * ny < parallelValues) {
-    for (std::int64_t j = 0; j < ny; ++j) write<Kind, Order::alone>(Curve<T, uniform>(task, j), 0, nx - 1);
-    return;
-  }
-  const std::int64_t blocks = std::max<std::int64_t>(1, ceiling(nx - 1 - 2 * Kind::halo, blockCells));
+  const std::int64_t cells = task.nx - 1, ny = functionCount(task);
+  if (task.nx * ny < parallelValues) return write<Kind, T, uniform>(task, 0, ny, 0, cells, {});
+  const std::int64_t blocks = std::max<std::int64_t>(1, ceiling(cells - 2 * Kind::halo, blockCells));
   const std::int64_t tasks = blocks * ceiling(ny, groupSize);
   runTasks(services, tasks, std::min(threadCount(services), tasks), [&](std::int64_t t, std::int64_t) {
-    const std::int64_t first = t / blocks * groupSize;
-    for (std::int64_t j = first; j < std::min(first + groupSize, ny); ++j)
-      writeBlock<Kind>(Curve<T, uniform>(task, j), t % blocks);
+    const std::int64_t first = t / blocks * groupSize, block = t % blocks;
+    const std::int64_t inner = cells - Kind::halo, begin = block * blockCells + Kind::halo,
+                       end = std::min(begin + blockCells, inner);
+    write<Kind, T, uniform>(
+        task, first, std::min(first + groupSize, ny), block == 0 ? 0 : begin, end == inner ? cells : end,
+        {begin, begin + (end - begin) / Kind::template chunk<T> * Kind::template chunk<T>});
   });
 }
 
