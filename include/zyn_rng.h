@@ -262,6 +262,8 @@ int32_t _eboiRngPoissonV(int32_t method, StreamHeader* stream, int32_t n, int32_
 /* The marked items in a sample of `drawn` items, without replacement, from a population with `marked` ones. */
 int32_t _eboiRngHypergeometric(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t population,
                                int32_t drawn, int32_t marked);
+/* Failures before a successes of probability p. An a that is not whole has its meaning too. */
+int32_t _eboiRngNegbinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double a, double p);
 
 /* ---- Generators ---- */
 

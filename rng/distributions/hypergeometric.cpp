@@ -138,7 +138,8 @@ struct SampleHat {
 
   bool isSound(const Folded& of) const {
     const float mode = of.mode<float>();
-    return centre == mode + 0.5f && 0 < p1 && p1 < p2 && p2 < p3 && p3 < 0x1p31f;
+    return centre == mode + 0.5f && left >= 0 && left + p1 <= of.most + 1 && 0 < p1 && p1 < p2 && p2 < p3 &&
+           p3 < 0x1p31f;
   }
 };
 struct KeptHat {

@@ -1,0 +1,418 @@
+// Failures before a number a of successes, which needn't be whole. Small modes invert a table of cumulative
+// probabilities. For others, candidates are drawn under a hat that is flat over the concave middle of the
+// distribution, falls along a line on both sides of it and then exponentially, and are compared with the
+// probability's ratio to that of the mode. A distribution of a large mean without a mode is one of Poisson
+// numbers with gamma distributed means.
+#include "rng/distributions/inversion.hpp"
+#include "rng/distributions/rejection.hpp"
+
+namespace rng {
+namespace {
+
+constexpr std::int32_t mostPairs = 1024;
+constexpr std::int32_t reach = 64;  // as far from the mode ratios are kept
+constexpr double largeMean = 10737418.24;
+constexpr double largest = 2147483520;
+
+struct Shape {
+  double a, p, q;
+  Shape(double a, double p) : a(a), p(p), q(1 - p) {}
+  double mean() const { return a * q / p; }
+  bool isTable() const { return !((a - 1) * q / p >= 100); }
+  // The probability of k + 1 by that of k
+  double stepFrom(double k) const { return q * (a + k) / (k + 1); }
+};
+
+// ---- Inversion ----
+
+struct Table {
+  static constexpr std::int32_t most = 163;
+  double sums[most];
+
+  static std::int32_t mode(const Shape& of) {
+    return static_cast<std::int32_t>(std::max(0.0, (of.a - 1) * of.q / of.p));
+  }
+  static std::int32_t count(const Shape& of) { return mode(of) + 64; }
+
+  void fill(const Shape& of) {
+    double term, sum = 0;
+    callKernel(Kernels<double>::powx, slotHA, 1, &of.p, of.a, &term);
+    for (std::int32_t k = 0; k < count(of); ++k) {
+      sums[k] = sum += term;
+      term *= of.stepFrom(k);
+    }
+  }
+  bool isSound(const Shape& of) const {
+    return sums[0] >= 0 && std::is_sorted(sums, sums + count(of)) && sums[count(of) - 1] < 1.01;
+  }
+};
+
+// Values beyond the table. They may be millions of terms away, so a call remembers places on the way there,
+// the more densely the more values lie around.
+class Walk {
+ public:
+  Walk(const Table& table, const Shape& of) : of_(of) {
+    const std::int32_t last = Table::count(of) - 1;
+    remember({table.sums[last], table.sums[last] - table.sums[last - 1], last});
+  }
+
+  std::int32_t operator()(double u) {
+    const auto isBelow = [](double u, const Place& place) { return u < place.sum; };
+    Place at = std::upper_bound(places_ + 1, places_ + count_, u, isBelow)[-1];
+    for (double before = -1; u >= at.sum && at.sum > before;) {
+      if (at.value >= next_) remember(at);
+      before = at.sum;
+      at.term *= of_.stepFrom(at.value++);
+      at.sum += at.term;
+    }
+    return at.value;
+  }
+
+ private:
+  struct Place {
+    double sum, term;
+    std::int32_t value;
+  };
+  static constexpr std::int32_t most = 4096;
+
+  void remember(const Place& place) {
+    places_[count_++] = place;
+    next_ = count_ == most ? largest
+                           : place.value + std::max(64.0, 4.0 / most * std::sqrt(of_.q / of_.p / place.term));
+  }
+
+  const Shape of_;
+  Place places_[most];
+  std::int32_t count_ = 0;
+  double next_;
+};
+
+std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Table& table,
+                    const Shape& of) {
+  const std::int32_t count = Table::count(of), mode = Table::mode(of);
+  Walk walk(table, of);
+  const auto past = [&](double u) { return walk(u); };
+  return count < 128 ? invertSums<128, 2048>(stream, n, r, table.sums, count, mode, past)
+                     : invertSums<256, 2048>(stream, n, r, table.sums, count, mode, past);
+}
+
+// ---- Rejection ----
+
+// The logarithm of a probability's ratio to that of the mode, from the distance to the mode: the factorials
+// themselves would leave too few digits.
+class Curve {
+ public:
+  Curve(const Shape& of, double mode)
+      : origin_(std::max(mode, 1.0)),
+        all_(of.a - 1 + origin_),
+        slope_(__ebodLn(of.q * all_ / origin_)),
+        corrections_(correction(origin_) - correction(all_)),
+        lnFirstStep_(__ebodLn(of.a * of.q)) {
+    if (mode < 1) atMode_ = (*this)(0);
+  }
+
+  double operator()(double x) const {
+    const double distance = fromOrigin(x);
+    return from(x, std::log1p(distance / all_), std::log1p(distance / origin_));
+  }
+  // The same in two steps, with the logarithms of 1 + w taken between them
+  void prepare(double x, double& wAll, double& w) const {
+    const double distance = fromOrigin(x);
+    wAll = distance / all_;
+    w = distance / origin_;
+  }
+  double from(double x, double lnAll, double ln) const {
+    const double distance = fromOrigin(x), y = origin_ + distance, all = all_ + distance;
+    return distance * slope_ + (all + 0.5) * lnAll - (y + 0.5) * ln + correction(all) - correction(y) +
+           corrections_ - (x < 1 ? lnFirstStep_ : 0) - atMode_;
+  }
+
+ private:
+  double fromOrigin(double x) const { return std::max(x, 1.0) - origin_; }
+  // Of Stirling's series
+  static double correction(double x) {
+    const double w = 1 / x, w2 = w * w;
+    return w * (1.0 / 12 - w2 * (1.0 / 360 - w2 * (1.0 / 1260)));
+  }
+
+  double origin_, all_, slope_, corrections_, lnFirstStep_, atMode_ = 0;
+};
+
+// Kept in the stream in this order
+template <class Real>
+struct FailuresHat {
+  Real mode;
+  Real bounds[4], whole;  // shares of the area: the middle, lines right and left, tails right and left
+  Real below[reach], above[reach];  // ratios of probabilities to the mode's
+  Real atMode;
+  Real width, start;
+  struct {
+    Real slope, atZero;
+  } chordRight, chordLeft;  // below the middle
+  struct Line {
+    Real scale, shift, start, length, height;
+    Real slope, atZero;  // of the tangent below it
+  } right, left;
+  struct Tail {
+    Real length, start, height;
+  } rightTail, leftTail;
+
+  static Real middle(const Shape& of) { return static_cast<Real>(Real(of.a - 1) * Real(of.q) / of.p); }
+
+  explicit FailuresHat(const Shape& of) {
+    const double w = middle(of), m = std::trunc(w), root = std::sqrt(w / of.p + 0.25);
+    const Curve curve(of, m);
+    const auto ratio = [&](double x) { return accurate(Kernels<double>::exp, curve(x)); };
+    mode = static_cast<Real>(m);
+    atMode = static_cast<Real>((m + 0.5) * __ebodLn(of.q * (of.a - 1 + m) / std::max(m, 1.0)) +
+                               (of.a - 1) * __ebodLn(of.a - 1 + m));
+    double up = 1, down = 1;
+    for (std::int32_t k = 0; k < reach; ++k) {
+      above[k] = static_cast<Real>(up *= of.stepFrom(m + k));
+      below[k] = static_cast<Real>(down = m > k ? down / of.stepFrom(m - k - 1) : 0);
+    }
+
+    // The middle ends where the distribution turns convex, the lines where its tangents there reach 0.
+    const double xr = std::ceil(w - 0.5 + root), endRight = xr + 1 / (1 - of.stepFrom(xr));
+    const double kr = std::trunc(endRight), lnRight = __ebodLn(of.stepFrom(kr));
+    const double atRight = ratio(xr), nextRight = ratio(kr - 1), dr = endRight - xr;
+    const double topRight = ratio(kr) * accurate(Kernels<double>::exp, lnRight * (endRight - 1 - kr));
+    // On the left all this may lie below 0. Then the middle starts there.
+    double xl = std::trunc(w - 0.5 - root), endLeft = 0;
+    if (xl >= 1) endLeft = xl + 1 - 1 / (1 - 1 / of.stepFrom(xl - 1));
+    double atLeft = 0, nextLeft = 0, lnLeft = 1, topLeft = 0;
+    const bool hasLeft = endLeft >= 1;
+    if (hasLeft) {
+      const double kl = std::trunc(endLeft);
+      lnLeft = __ebodLn(of.stepFrom(kl - 1));
+      atLeft = ratio(xl);
+      nextLeft = ratio(kl + 1);
+      topLeft = ratio(kl) * accurate(Kernels<double>::exp, lnLeft * (endLeft - kl));
+    } else {
+      xl = -1;
+      endLeft = 0;
+    }
+    const double dl = xl + 1 - endLeft;
+
+    const double areas[] = {xr - (xl + 1), (0.5 * atRight + nextRight) * dr, (0.5 * atLeft + nextLeft) * dl,
+                            -topRight / lnRight, topLeft / lnLeft};
+    const double total = areas[0] + areas[1] + areas[2] + areas[3] + areas[4];
+    double sum = 0, t[4];
+    for (std::int32_t k = 0; k < 4; ++k) t[k] = bounds[k] = static_cast<Real>((sum += areas[k]) / total);
+    whole = 1;
+
+    const auto set = [](Real& r, double x) { r = static_cast<Real>(x); };
+    set(width, areas[0] / t[0]);
+    set(start, xl + 1);
+    const double fall = -(1 - atRight) / (xr - m), rise = (1 - atLeft) / (m - xl);
+    set(chordRight.slope, fall);
+    set(chordRight.atZero, 1 - fall * m);
+    set(chordLeft.slope, hasLeft ? rise : 0);
+    set(chordLeft.atZero, hasLeft ? 1 - (m + 1) * rise : -1);
+    const auto line = [&](Line& r, double from, double to, double at, double next, double end,
+                          double length) {
+      const double s = next / at, scale = (1 + 2 * s) / (to - from);
+      set(r.scale, scale);
+      set(r.shift, s * s - scale * from);
+      set(r.start, s * length + end);
+      set(r.length, length);
+      set(r.height, at);
+      set(r.slope, -at / length);
+      set(r.atZero, at * end / length);
+    };
+    line(right, t[0], t[1], atRight, nextRight, endRight, dr);
+    left = {};
+    if (hasLeft) line(left, t[1], t[2], atLeft, nextLeft, endLeft, -dl);
+    const auto tail = [&](Tail& r, double logarithm, double end, double top, double share) {
+      set(r.length, 1 / logarithm);
+      set(r.start, end);
+      set(r.height, top / share);
+    };
+    tail(rightTail, lnRight, endRight, topRight, t[3] - t[2]);
+    leftTail = {0, -1, 0};
+    if (hasLeft) tail(leftTail, lnLeft, endLeft, topLeft, 1 - t[3]);
+  }
+
+  bool isSound(const Shape& of) const {
+    return mode == std::trunc(middle(of)) && 0 < bounds[0] && bounds[0] < bounds[1] &&
+           bounds[1] <= bounds[2] && bounds[2] < bounds[3] && bounds[3] <= 1 && width > 0 && start >= 0;
+  }
+};
+
+template <class Real>
+class Rejection {
+ public:
+  Rejection(const FailuresHat<Real>& hat, const Shape& of) : hat_(hat), curve_(of, hat.mode) {
+    ratio_[reach] = 1;
+    for (std::int32_t k = 0; k < reach; ++k) {
+      ratio_[reach + 1 + k] = hat.above[k];
+      ratio_[reach - 1 - k] = hat.below[k];
+    }
+  }
+
+  std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
+    sorted_.sort(m, pairs, hat_.bounds);
+    auto& [middle, right, left, rightTail, leftTail] = sorted_.piece;
+    inMiddle(middle);
+    onLine(right, hat_.right);
+    onLine(left, hat_.left);
+    inTail(rightTail, hat_.rightTail, hat_.bounds[2]);
+    inTail(leftTail, hat_.leftTail, hat_.bounds[3]);
+    for (Piece& piece : sorted_.piece) test(piece);
+    return sorted_.deliver(m, r);
+  }
+
+ private:
+  using Sorted = Hat<Real, 5, mostPairs>;
+  using Piece = typename Sorted::Piece;
+  using Line = typename FailuresHat<Real>::Line;
+  using Tail = typename FailuresHat<Real>::Tail;
+
+  static Real whole(Real x) { return std::trunc(std::min(x, static_cast<Real>(largest))); }
+
+  // Candidates leave in u what lies below the ratio for sure, so that most need no closer look.
+  WIDEST void inMiddle(Piece& piece) const {
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real x = hat_.width * piece.u[k] + hat_.start;
+      const Real right = hat_.chordRight.slope * x + hat_.chordRight.atZero;
+      const Real left = hat_.chordLeft.slope * x + hat_.chordLeft.atZero;
+      piece.u[k] = x > hat_.mode + Real(0.5) ? right : left;
+      piece.x[k] = whole(x);
+    }
+  }
+  WIDEST void onLine(Piece& piece, const Line& line) const {
+    for (std::int32_t k = 0; k < piece.n; ++k) piece.x[k] = line.scale * piece.u[k] + line.shift;
+    roots(piece.n, piece.x);
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real s = piece.x[k], x = line.start - line.length * s;
+      piece.v[k] *= s * line.height;
+      piece.u[k] = line.slope * x + line.atZero;
+      piece.x[k] = whole(x);
+    }
+  }
+  void inTail(Piece& piece, const Tail& tail, Real from) const {
+    apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
+    fall(piece, tail, from);
+  }
+  // The logarithm of a uniform 0 is no candidate: it would lie a hundred lengths out.
+  WIDEST void fall(Piece& piece, const Tail& tail, Real from) const {
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real x = piece.x[k] * tail.length + tail.start;
+      piece.x[k] = piece.v[k] > 0 && x >= 0 ? whole(x) : -1;
+      piece.v[k] *= (piece.u[k] - from) * tail.height;
+      piece.u[k] = -1;
+    }
+  }
+
+  void test(Piece& piece) const {
+    std::int32_t unclear[mostPairs], count = 0;
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real x = piece.x[k], v = piece.v[k], distance = x - hat_.mode;
+      const bool isNear = std::abs(distance) <= reach;
+      const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : reach];
+      const bool isBelow = v <= piece.u[k];
+      unclear[count] = k;
+      count += !isBelow & !isNear & (x >= 0);
+      piece.x[k] = !isBelow & isNear & (v > ratio) ? -1 : x;
+    }
+    if (count > 0) testFar(piece, unclear, count);
+  }
+  void testFar(Piece& piece, const std::int32_t* unclear, std::int32_t count) const {
+    double lnV[mostPairs], lnAll[mostPairs], ln[mostPairs];
+    for (std::int32_t j = 0; j < count; ++j) {
+      lnV[j] = piece.v[unclear[j]];
+      curve_.prepare(piece.x[unclear[j]], lnAll[j], ln[j]);
+    }
+    callKernel(zyn_arq_kernel_dLn_ttab, slotEP, count, lnV, lnV);
+    callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, count, lnAll, lnAll);
+    callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, count, ln, ln);
+    for (std::int32_t j = 0; j < count; ++j) {
+      Real& x = piece.x[unclear[j]];
+      if (lnV[j] > curve_.from(x, lnAll[j], ln[j])) x = -1;
+    }
+  }
+
+  const FailuresHat<Real> hat_;
+  const Curve curve_;
+  Real ratio_[2 * reach + 1];
+  Sorted sorted_;
+};
+
+template <class Real>
+std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, const FailuresHat<Real>& hat,
+                    const Shape& of) {
+  return n < 1 ? 0 : untilAccepted<Real, mostPairs>(stream, n, r, Rejection<Real>(hat, of));
+}
+
+// ---- Large means without a mode ----
+
+std::int32_t mixPoisson(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Shape& of) {
+  constexpr std::int32_t block = 1024;
+  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
+    double means[block];
+    const std::int32_t status = _ebodRngGamma(0, stream, m, means, of.a, 0, of.q / of.p);
+    return status < 0 ? status : _eboiRngPoissonV(0, stream, m, r + start, means);
+  });
+}
+
+// ---- The choice among them ----
+
+// Of the parameters that the last call had, which also tell what is kept
+struct Kept {
+  static constexpr StreamChunkKey key = chunkNegativeBinomial;
+  double a = 0, p = 0;
+  union {
+    Table table;
+    FailuresHat<float> hat;
+    FailuresHat<double> wideHat;
+    char room[1312];
+  };
+  Kept() : room() {}
+
+  bool isSound() const {
+    if (a == 0 && p == 0) return true;
+    const Shape of(a, p);
+    if (!(a > 0 && p > 0 && p < 1)) return false;
+    if (of.mean() >= largeMean) return a <= 1 || wideHat.isSound(of);
+    return of.isTable() ? table.isSound(of) : hat.isSound(of);
+  }
+
+  template <class Fill>
+  void renew(const Shape& of, Fill fill) {
+    if (a == of.a && p == of.p) return;
+    fill();
+    a = of.a;
+    p = of.p;
+  }
+};
+static_assert(sizeof(Kept) == 1328);
+
+std::int32_t generate(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Shape& of, Kept& kept) {
+  const double mean = of.mean();
+  if (mean >= largeMean && of.a <= 1) return mixPoisson(stream, n, r, of);
+  if (!(mean >= largeMean) && of.isTable()) {
+    kept.renew(of, [&] { kept.table.fill(of); });
+    return invert(stream, n, r, kept.table, of);
+  }
+  const Answering answering(answerSingularity<float>);
+  if (mean >= largeMean) {
+    kept.renew(of, [&] { kept.wideHat = FailuresHat<double>(of); });
+    return reject(stream, n, r, kept.wideHat, of);
+  }
+  // Floats no longer tell the values apart well enough.
+  if (mean >= 65536) return reject(stream, n, r, FailuresHat<double>(of), of);
+  kept.renew(of, [&] { kept.hat = FailuresHat<float>(of); });
+  return reject(stream, n, r, kept.hat, of);
+}
+
+}  // namespace
+}  // namespace rng
+
+using namespace rng;
+
+std::int32_t _eboiRngNegbinomial(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
+                                 double a, double p) {
+  Kept* const kept = keptRecord<Kept>(stream);
+  if (!kept) return RngStatusNoMemory;
+  return quietly([=] { return generate(stream, n, r, Shape(a, p), *kept); });
+}
