@@ -1,8 +1,7 @@
 // Failures before a number a of successes, which needn't be whole. Small modes invert a table of cumulative
 // probabilities. For others, candidates are drawn under a hat that is flat over the concave middle of the
 // distribution, falls along a line on both sides of it and then exponentially, and are compared with the
-// probability's ratio to that of the mode. A distribution of a large mean without a mode is one of Poisson
-// numbers with gamma distributed means.
+// probability's ratio to that of the mode.
 #include "rng/distributions/inversion.hpp"
 #include "rng/distributions/rejection.hpp"
 
@@ -18,7 +17,7 @@ struct Shape {
   double a, p, q;
   Shape(double a, double p) : a(a), p(p), q(1 - p) {}
   double mean() const { return a * q / p; }
-  bool isTable() const { return !((a - 1) * q / p >= 100); }
+  bool isTable() const { return a <= 1 || !((a - 1) * q / p >= 100 || mean() >= largeMean); }
   // The probability of k + 1 by that of k
   double stepFrom(double k) const { return q * (a + k) / (k + 1); }
 };
@@ -47,51 +46,88 @@ struct Table {
   }
 };
 
-// Values beyond the table. They may be millions of terms away, so a call remembers places on the way there,
-// the more densely the more values lie around.
-class Walk {
+// Terms from `first` on, summed at once: the differences of consecutive terms follow from each other, and
+// those of high order vanish as long as there are few terms for their size.
+class Stretch {
  public:
-  Walk(const Table& table, const Shape& of) : of_(of) {
-    const std::int32_t last = Table::count(of) - 1;
-    remember({table.sums[last], table.sums[last] - table.sums[last - 1], last});
+  Stretch(const Shape& of, double first, double term) {
+    length = std::max(1.0, std::floor(std::min(first / 128, of.q / of.p / 48)));
+    const double rise = of.q * (of.a - 1) - of.p * (first + 1);
+    difference_[0] = term;
+    difference_[1] = rise * term / (first + 1);
+    for (std::int32_t i = 1; i + 1 < order; ++i)
+      difference_[i + 1] =
+          ((rise - (1 + of.p) * i) * difference_[i] - of.p * i * difference_[i - 1]) * (1 / (first + 1 + i));
+  }
+
+  double length;  // in terms
+  double sum(double n) const {
+    double r = 0;
+    for (std::int32_t i = order; i-- > 0;) r = (n - i) * inverse[i + 1] * (difference_[i] + r);
+    return r;
+  }
+  double term(double n) const {
+    double r = 0;
+    for (std::int32_t i = order; --i > 0;) r = (n - (i - 1)) * inverse[i] * (difference_[i] + r);
+    return difference_[0] + r;
+  }
+  // The most terms whose sum is not above `most`, without the last
+  double count(double most) const {
+    double n = most / difference_[0];
+    for (std::int32_t round = 0; round < 2; ++round)
+      n -= (sum(n) - most) / (difference_[0] + n * difference_[1]);
+    n = std::floor(std::min(std::max(n, 0.0), length - 1));
+    while (n > 0 && sum(n) > most) --n;
+    while (n < length - 1 && sum(n + 1) <= most) ++n;
+    return n;
+  }
+
+ private:
+  static constexpr std::int32_t order = 8;
+  static constexpr double inverse[] = {0, 1, 1.0 / 2, 1.0 / 3, 1.0 / 4, 1.0 / 5, 1.0 / 6, 1.0 / 7, 1.0 / 8};
+  double difference_[order];
+};
+
+// Values beyond the table, which may be millions of terms away. A call remembers the way there.
+class Beyond {
+ public:
+  Beyond(const Table& table, const Shape& of) : of_(of) {
+    const std::int32_t count = Table::count(of);
+    const double last = table.sums[count - 1] - table.sums[count - 2];
+    places_[0] = {table.sums[count - 1], last * of.stepFrom(count - 1), double(count)};
   }
 
   std::int32_t operator()(double u) {
-    const auto isBelow = [](double u, const Place& place) { return u < place.sum; };
-    Place at = std::upper_bound(places_ + 1, places_ + count_, u, isBelow)[-1];
-    for (double before = -1; u >= at.sum && at.sum > before;) {
-      if (at.value >= next_) remember(at);
-      before = at.sum;
-      at.term *= of_.stepFrom(at.value++);
-      at.sum += at.term;
+    while (u >= places_[count_ - 1].sum && places_[count_ - 1].value < largest && count_ < most) {
+      const Place& at = places_[count_ - 1];
+      const Stretch stretch(of_, at.value, at.term);
+      const Place next = {at.sum + stretch.sum(stretch.length), stretch.term(stretch.length),
+                          at.value + stretch.length};
+      if (!(next.sum > at.sum)) return static_cast<std::int32_t>(at.value);
+      places_[count_++] = next;
     }
-    return at.value;
+    const auto isBelow = [](double u, const Place& place) { return u < place.sum; };
+    const Place& at = std::upper_bound(places_ + 1, places_ + count_, u, isBelow)[-1];
+    const double value = at.value + Stretch(of_, at.value, at.term).count(u - at.sum);
+    return static_cast<std::int32_t>(std::min(value, largest));
   }
 
  private:
   struct Place {
-    double sum, term;
-    std::int32_t value;
+    double sum, term, value;  // the sum of all terms before this
   };
   static constexpr std::int32_t most = 4096;
 
-  void remember(const Place& place) {
-    places_[count_++] = place;
-    next_ = count_ == most ? largest
-                           : place.value + std::max(64.0, 4.0 / most * std::sqrt(of_.q / of_.p / place.term));
-  }
-
   const Shape of_;
   Place places_[most];
-  std::int32_t count_ = 0;
-  double next_;
+  std::int32_t count_ = 1;
 };
 
 std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Table& table,
                     const Shape& of) {
   const std::int32_t count = Table::count(of), mode = Table::mode(of);
-  Walk walk(table, of);
-  const auto past = [&](double u) { return walk(u); };
+  Beyond beyond(table, of);
+  const auto past = [&](double u) { return beyond(u); };
   return count < 128 ? invertSums<128, 2048>(stream, n, r, table.sums, count, mode, past)
                      : invertSums<256, 2048>(stream, n, r, table.sums, count, mode, past);
 }
@@ -344,17 +380,6 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, const
   return n < 1 ? 0 : untilAccepted<Real, mostPairs>(stream, n, r, Rejection<Real>(hat, of));
 }
 
-// ---- Large means without a mode ----
-
-std::int32_t mixPoisson(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Shape& of) {
-  constexpr std::int32_t block = 1024;
-  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
-    double means[block];
-    const std::int32_t status = _ebodRngGamma(0, stream, m, means, of.a, 0, of.q / of.p);
-    return status < 0 ? status : _eboiRngPoissonV(0, stream, m, r + start, means);
-  });
-}
-
 // ---- The choice among them ----
 
 // Of the parameters that the last call had, which also tell what is kept
@@ -373,8 +398,7 @@ struct Kept {
     if (a == 0 && p == 0) return true;
     const Shape of(a, p);
     if (!(a > 0 && p > 0 && p < 1)) return false;
-    if (of.mean() >= largeMean) return a <= 1 || wideHat.isSound(of);
-    return of.isTable() ? table.isSound(of) : hat.isSound(of);
+    return of.isTable() ? table.isSound(of) : of.mean() >= largeMean ? wideHat.isSound(of) : hat.isSound(of);
   }
 
   template <class Fill>
@@ -388,13 +412,12 @@ struct Kept {
 static_assert(sizeof(Kept) == 1328);
 
 std::int32_t generate(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Shape& of, Kept& kept) {
-  const double mean = of.mean();
-  if (mean >= largeMean && of.a <= 1) return mixPoisson(stream, n, r, of);
-  if (!(mean >= largeMean) && of.isTable()) {
+  if (of.isTable()) {
     kept.renew(of, [&] { kept.table.fill(of); });
     return invert(stream, n, r, kept.table, of);
   }
   const Answering answering(answerSingularity<float>);
+  const double mean = of.mean();
   if (mean >= largeMean) {
     kept.renew(of, [&] { kept.wideHat = FailuresHat<double>(of); });
     return reject(stream, n, r, kept.wideHat, of);

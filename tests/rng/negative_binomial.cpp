@@ -67,16 +67,23 @@ TEST(NegativeBinomial, HasItsDistributionForLargeMeans) {
   }
 }
 
-// The way to values beyond the table is gone once a call, not once a value.
-TEST(NegativeBinomial, IsFastBeyondTheTable) {
-  const auto r = draw(Stream(BrngMT19937, {1}), many, 0.5, 1e-6);
-  std::vector<double> x(many);
-  for (int k = 0; k < many; ++k) x[k] = (r[k] + 0.5) * 1e-6;
-  expectDistribution(
-      x, [](double x) { return std::erf(std::sqrt(x)); }, "mean 5e5");
-  // Places on the way don't change what comes.
-  const Stream single(BrngMT19937, {1});
-  for (int k = 0; k < 50; ++k) EXPECT_EQ(draw(single, 1, 0.5, 1e-6)[0], r[k]);
+// Values beyond the table may be millions of terms away, and are yet those that adding them up would find.
+TEST(NegativeBinomial, FindsValuesBeyondTheTable) {
+  for (const auto& [a, p] : {std::pair(0.5, 1e-6), {1.0, 1e-5}, {2.5, 0.02}, {0.01, 1e-3}, {90.0, 0.6}}) {
+    std::vector<double> u(200);
+    for (int k = 0; k < 200; ++k) u[k] = (k + 0.5) / 200;
+    u.insert(u.end(), {1 - 1e-4, 1 - 1e-7, 1 - 1e-9});
+    const auto r = draw(Chosen::stream(u), u.size(), a, p);
+    long double term = powl(p, a), sum = term;
+    for (std::size_t i = 0, k = 0; i < u.size(); ++i) {
+      for (; sum <= u[i]; sum += term) {
+        term *= (1 - static_cast<long double>(p)) * (a + k) / (k + 1);
+        ++k;
+      }
+      // The table's last term is known to 14 digits.
+      EXPECT_NEAR(r[i], k, 3e-14 / term + 1e-3) << text(a, p) << ", u " << u[i];
+    }
+  }
 }
 
 TEST(NegativeBinomial, TakesEveryUniformNumber) {
