@@ -189,60 +189,58 @@ class Rejection {
   }
 
   void test(Piece& piece) const {
-    if (of_.most <= 16000) {
-      for (std::int32_t k = 0; k < piece.n; ++k)
-        if (piece.x[k] >= 1 && !accepts(piece.x[k], piece.v[k])) piece.x[k] = -1;
-      return;
+    std::int32_t far[mostPairs], count = 0;
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real x = piece.x[k], distance = x - mode_;
+      const bool isNear = std::abs(distance) <= reach;
+      const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : reach];
+      far[count] = k;
+      count += !isNear & (x >= 1);
+      piece.x[k] = isNear & (piece.v[k] > ratio) ? -1 : x;
     }
-    Real lnV[mostPairs], isClear[mostPairs];
-    apply(Kernels<Real>::ln, piece.n, piece.v, lnV);
-    squeeze(piece, lnV, isClear);
-    for (std::int32_t k = 0; k < piece.n; ++k)
-      if (isClear[k] == 0 && lnV[k] > hat_.atMode - lnInverse(of_, piece.x[k])) [[unlikely]]
-        piece.x[k] = -1;
+    if (count > 0) testFar(piece, far, count);
+  }
+  void testFar(Piece& piece, const std::int32_t* far, std::int32_t count) const {
+    Real x[mostPairs], lnV[mostPairs], above[mostPairs], below[mostPairs];
+    for (std::int32_t j = 0; j < count; ++j) {
+      x[j] = piece.x[far[j]];
+      lnV[j] = piece.v[far[j]];
+    }
+    apply(Kernels<Real>::ln, count, lnV, lnV);
+    squeeze(count, x, below, above);
+    for (std::int32_t j = 0; j < count; ++j) {
+      bool isOut = lnV[j] > above[j];
+      if (!isOut & (lnV[j] >= below[j])) [[unlikely]]
+        isOut = lnV[j] > hat_.atMode - lnInverse(of_, x[j]);
+      piece.x[far[j]] = isOut ? -1 : x[j];
+    }
   }
 
-  bool accepts(Real y, Real v) const {
-    const std::int32_t distance = static_cast<std::int32_t>(y - mode_);
-    if (std::abs(distance) <= reach) return v <= ratio_[reach + distance];
-    if (distance > 0) {
-      Real ratio = hat_.above[reach - 1];
-      for (Real x = mode_ + reach; x < y && v <= ratio; x += 1) ratio *= of_.stepFrom<Real>(x);
-      return v <= ratio;
-    }
-    Real ratio = hat_.below[reach - 1];
-    for (Real x = mode_ - reach; x > y && v <= ratio; x -= 1) ratio /= of_.stepFrom<Real>(x - 1);
-    return v <= ratio;
-  }
-
-  // x times the logarithm of 1 + w lies within x w^4 / 4 below `most`, that much more if w is negative.
+  // Bounds of the ratio's logarithm, which few candidates need exactly: x times the logarithm of 1 + w lies
+  // within x w^4 / 4 below `most`, that much more if w is negative.
   struct Bound {
     Real most = 0, slack = 0;
     void add(Real x, Real w) {
       const Real square = w * w;
       most += x * w * (1 + w * (w * (Real(1) / 3) - Real(0.5)));
-      slack += x * (square * square) / (w < 0 ? 1 + w : Real(1));
+      slack += Real(0.25) * x * (square * square) / std::min(1 + w, Real(1));
     }
   };
-  // Most logarithms of the ratio needn't be known exactly.
-  WIDEST void squeeze(Piece& piece, const Real* lnV, Real* isClear) const {
-    const Real marked = Real(of_.marked) + 1, drawn = Real(of_.drawn) + 1, spare = Real(of_.spare) + 1;
-    for (std::int32_t k = 0; k < piece.n; ++k) {
-      const Real y = std::max(piece.x[k], Real(1)), y1 = y + 1, distance = y - mode_;
-      const Real ym = marked - y, yd = drawn - y, ys = spare + y;
-      const Real g = ym * yd / (y1 * ys) - 1, square = g * g;
-      const Real gMost = g * (1 + g * (g * (Real(1) / 3) - Real(0.5)));
-      const Real gSlack = Real(0.25) * (square * square) / (g < 0 ? 1 + g : Real(1));
-      Bound bound;
-      bound.add(hat_.centre, -distance / y1);
-      bound.add(hat_.marked, distance / ym);
-      bound.add(hat_.drawn, distance / yd);
-      bound.add(hat_.spare, -distance / ys);
-      const Real most = bound.most + distance * gMost + mode_ * gSlack + Real(0.0034);
-      const Real least = most - (y + mode_) * gSlack - Real(0.0078) - Real(0.25) * bound.slack;
-      const bool isOut = piece.x[k] < 1 || lnV[k] > most;
-      piece.x[k] = isOut ? -1 : y;
-      isClear[k] = isOut || lnV[k] < least;
+  WIDEST void squeeze(std::int32_t n, const Real* x, Real* below, Real* above) const {
+    const Real mode = mode_, marked = Real(of_.marked) + 1, drawn = Real(of_.drawn) + 1;
+    const Real spare = Real(of_.spare) + 1;
+    const Real atMode[] = {hat_.centre, hat_.marked, hat_.drawn, hat_.spare};
+    for (std::int32_t k = 0; k < n; ++k) {
+      const Real y = x[k], distance = y - mode;
+      const Real y1 = y + 1, ym = marked - y, yd = drawn - y, ys = spare + y;
+      Bound bound, step;
+      bound.add(atMode[0], -distance / y1);
+      bound.add(atMode[1], distance / ym);
+      bound.add(atMode[2], distance / yd);
+      bound.add(atMode[3], -distance / ys);
+      step.add(1, ym * yd / (y1 * ys) - 1);
+      above[k] = bound.most + distance * step.most + mode * step.slack + Real(0.0034);
+      below[k] = above[k] - (y + mode) * step.slack - Real(0.0078) - bound.slack;
     }
   }
 
