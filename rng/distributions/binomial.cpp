@@ -76,11 +76,6 @@ struct BinomialHat {
 
   // The probability of y by that of y - 1
   Real stepTo(std::int32_t trials, Real y) const { return (Real(trials) + 1) * odds / y - odds; }
-
-  bool isSound() const {
-    return mode >= 0 && mode < 0x1p31 && centre == mode + Real(0.5) && 0 < bounds[0] &&
-           bounds[0] < bounds[1] && bounds[1] < bounds[2] && bounds[2] < 1 && p4 > 0 && p4 < 0x1p31;
-  }
 };
 
 template <class Real>
@@ -139,20 +134,27 @@ class Rejection {
   }
 
   void test(Piece& piece) const {
+    constexpr Real least = std::numeric_limits<Real>::min();  // heights of 0 and less lie below every density
+    Real lnV[mostPairs];
+    const bool isWide = hat_.variance > 300;  // many candidates lie out of reach
+    if (isWide) {
+      for (std::int32_t k = 0; k < piece.n; ++k) lnV[k] = std::max(piece.v[k], least);
+      apply(Kernels<Real>::ln, piece.n, lnV, lnV);
+    }
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real y = piece.x[k], distance = y - hat_.mode;
       const bool isNear = std::abs(distance) <= reach;
       bool accepted = piece.v[k] <= ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : 0];
       if (!isNear) [[unlikely]]
-        accepted = y >= 0 && acceptsFar(y, piece.v[k]);
+        accepted = y >= 0 && acceptsFar(y, piece.v[k], isWide ? lnV[k] : lnOf(std::max(piece.v[k], least)));
       piece.x[k] = accepted ? y : -1;
     }
   }
 
-  bool acceptsFar(Real y, Real v) const {
+  bool acceptsFar(Real y, Real v, Real lnV) const {
     const Real distance = std::abs(y - hat_.mode);
     if (distance >= Real(0.5) * hat_.variance - 1) return v <= ratioByWalking(y, v);
-    const Real lnV = lnOf(v), w = hat_.inverseVariance;
+    const Real w = hat_.inverseVariance;
     const Real rho = distance * w * (((distance / 3 + Real(0.625)) * distance + Real(1) / 6) * w + Real(0.5));
     const Real normal = -(distance * w) * (distance * Real(0.5));
     if (lnV < normal - rho) return true;
@@ -191,7 +193,7 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, const
 struct Table {
   static constexpr std::int32_t most = 62;
   double a, odds;  // the probability of y by that of y - 1 is a / y - odds
-  double sums[most];
+  double sums[most] = {};
 
   static std::int32_t count(std::int32_t trials, double q) {
     return std::min(most, static_cast<std::int32_t>(trials * (1 - q)) + 32);
@@ -220,15 +222,16 @@ struct Kept {
   Kept() : room() {}
 
   bool isSound() const {
-    return trials == 0 || (trials > 0 && p >= 0 && p <= 1 && (hasTable() || hat.isSound()));
-  }
-  bool hasTable() const {
-    const Folded of(p);
-    if (trials * of.p >= 30 || table.odds != of.p / of.q || table.a != (trials + 1) * table.odds)
-      return false;
-    const std::int32_t count = Table::count(static_cast<std::int32_t>(trials), of.q);
-    return table.sums[0] >= 0 && std::is_sorted(table.sums, table.sums + count) &&
-           table.sums[count - 1] < 1.01;
+    if (trials == 0) return true;
+    const std::int32_t whole = trials > 0 && trials < INT32_MAX ? static_cast<std::int32_t>(trials) : 0;
+    if (whole != trials || !(p > 0 && p < 1)) return false;
+    const double mean = whole * Folded(p).p;
+    if (const Table expected(whole, Folded(p)); mean < 30 && isBetween<double>(table, expected, expected))
+      return true;
+    const float rounded = static_cast<float>(p);
+    return mean > 29.9 && whole < 65536 &&
+           isBetween<float>(hat, BinomialHat<float>(whole, std::nextafter(rounded, 0.0f)),
+                            BinomialHat<float>(whole, std::nextafter(rounded, 1.0f)));
   }
 };
 static_assert(sizeof(Kept) == 544);

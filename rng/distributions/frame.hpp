@@ -72,6 +72,24 @@ void roots(std::int32_t n, T* x) {
   for (; k < n; ++k) x[k] = std::sqrt(x[k]);
 }
 
+// ---- Kept set-ups ----
+
+// Whether a loaded set-up, all of whose members are Reals, is one of parameters from `low` to `high`.
+// Whatever else a damaged image says, candidates might never be accepted.
+template <class Real, class SetUp>
+bool isBetween(const SetUp& loaded, const SetUp& low, const SetUp& high) {
+  constexpr std::size_t n = sizeof(SetUp) / sizeof(Real);
+  Real x[n], a[n], b[n];
+  std::memcpy(x, &loaded, sizeof x);
+  std::memcpy(a, &low, sizeof a);
+  std::memcpy(b, &high, sizeof b);
+  for (std::size_t k = 0; k < n; ++k) {
+    const Real slack = Real(1e-4) * std::max(std::abs(a[k]), std::abs(b[k]));
+    if (!(x[k] >= std::min(a[k], b[k]) - slack && x[k] <= std::max(a[k], b[k]) + slack)) return false;
+  }
+  return true;
+}
+
 // ---- Special values ----
 
 // A uniform number can be 0. Its logarithm counts as that of the smallest positive number.

@@ -103,7 +103,7 @@ struct SampleHat {
   Real p1, p2, p3;  // areas: the rectangle's, and with one tail each
   Real left, right, centre;
   Real marked, drawn, spare;  // what is left of each at the mode
-  Real leftRate, rightRate, leftLength, rightLength;
+  Real leftRate, rightRate, leftLength, rightLength, unused = 0;
   double atMode;
   Real below[reach], above[reach];  // ratios of probabilities to the mode's
 
@@ -137,9 +137,8 @@ struct SampleHat {
   }
 
   bool isSound(const Folded& of) const {
-    const float mode = of.mode<float>();
-    return centre == mode + 0.5f && left >= 0 && left + p1 <= of.most + 1 && 0 < p1 && p1 < p2 && p2 < p3 &&
-           p3 < 0x1p31f;
+    const SampleHat expected(of);
+    return std::memcmp(this, &expected, sizeof expected) == 0;
   }
 };
 struct KeptHat {

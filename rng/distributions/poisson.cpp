@@ -54,11 +54,6 @@ struct PoissonHat {
       above[k] = static_cast<Real>(up *= lambda / (mode + 1.0 + k));
     }
   }
-
-  bool isSound() const {
-    return mean >= 27 && mean < 65537 && mode <= mean && mode + 2 > mean && p1 > 0 && p1 < p2 && p2 < p3 &&
-           p3 < p4 && p4 < 65537;
-  }
 };
 
 template <class Real>
@@ -163,35 +158,48 @@ class Rejection {
   Sorted sorted_;
 };
 
+// The cumulative probabilities of 0 to 15 beyond the mode
+struct Table {
+  double mean = 0, sums[44] = {};
+
+  Table() = default;
+  explicit Table(double lambda) : mean(lambda) {
+    double p = accurate(Kernels<double>::exp, -lambda);
+    sums[0] = p;
+    for (std::int32_t k = 1; k < count(); ++k) sums[k] = sums[k - 1] + (p *= lambda / k);
+  }
+  std::int32_t mode() const { return mean > 0 ? static_cast<std::int32_t>(mean) : 0; }
+  std::int32_t count() const { return mode() + 16; }
+};
+
 // Of the means that the last calls had, one below 27 and one from there on
 struct Kept {
   static constexpr StreamChunkKey key = chunkPoisson;
-  static constexpr std::int32_t most = 44;
   PoissonHat<float> hat;
-  double mean = 0, sums[most] = {};
+  Table table;
 
-  static std::int32_t count(double lambda) {
-    return lambda > 0 ? static_cast<std::int32_t>(lambda) + 16 : 16;
+  bool isSound() const { return hatIsSound() && tableIsSound(); }
+
+ private:
+  bool hatIsSound() const {
+    if (hat.mean == 0) return true;
+    return hat.mean >= 27 && hat.mean <= 65536 &&
+           isBetween<float>(hat, PoissonHat<float>(std::nextafter(hat.mean, 0.0f)),
+                            PoissonHat<float>(std::nextafter(hat.mean, 1e9f)));
   }
-  bool isSound() const {
-    return (hat.mean == 0 || hat.isSound()) &&
-           (mean == 0 || (mean < 27 && sums[0] >= 0 && std::is_sorted(sums, sums + count(mean)) &&
-                          sums[count(mean) - 1] < 1.01));
+  bool tableIsSound() const {
+    if (table.mean == 0) return true;
+    const Table expected(table.mean < 27 ? table.mean : 0);
+    return isBetween<double>(table, expected, expected);
   }
 };
 static_assert(sizeof(Kept) == 696);
 
-std::int32_t byTable(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda, Kept& kept) {
-  const std::int32_t count = Kept::count(lambda);
-  if (kept.mean != lambda || lambda == 0) {
-    kept.mean = lambda;
-    double p = accurate(Kernels<double>::exp, -lambda);
-    kept.sums[0] = p;
-    for (std::int32_t k = 1; k < count; ++k) kept.sums[k] = kept.sums[k - 1] + (p *= lambda / k);
-  }
-  return invertSums<64, 2024>(stream, n, r, kept.sums, count, count - 16, [&](double u) {
-    std::int32_t k = count - 1;
-    double sum = kept.sums[k], p = sum - kept.sums[k - 1];
+std::int32_t byTable(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda, Table& table) {
+  if (table.mean != lambda || lambda == 0) table = Table(lambda);
+  return invertSums<64, 2024>(stream, n, r, table.sums, table.count(), table.mode(), [&](double u) {
+    std::int32_t k = table.count() - 1;
+    double sum = table.sums[k], p = sum - table.sums[k - 1];
     for (double before = -1; u >= sum && sum > before;) {
       before = sum;
       sum += p *= lambda / ++k;
@@ -209,7 +217,7 @@ std::int32_t exactly(StreamHeader* stream, std::int32_t n, std::int32_t* r, doub
   return quietly(answerSingularity<float>, [=]() -> std::int32_t {
     Kept* const kept = keptRecord<Kept>(stream);
     if (!kept) return RngStatusNoMemory;
-    if (!(lambda >= 27)) return byTable(stream, n, r, lambda, *kept);
+    if (!(lambda >= 27)) return byTable(stream, n, r, lambda, kept->table);
     // Floats no longer tell the values apart well enough.
     if (lambda >= 65536) return reject(stream, n, r, PoissonHat<double>(lambda));
     if (kept->hat.mean != lambda) kept->hat = PoissonHat<float>(lambda);

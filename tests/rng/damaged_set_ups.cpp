@@ -1,0 +1,72 @@
+// Distributions go on from what a stream has kept for them. What a damaged image brings instead is refused,
+// or harmless: draws end, with results that the distribution has.
+#include <random>
+
+#include "tests/support/stream.hpp"
+
+namespace {
+
+constexpr int many = 300;
+
+struct Case {
+  const char* name;
+  int (*draw)(StreamHeader*, std::int32_t*);
+  int least, most;
+};
+
+const Case cases[] = {
+    {"binomial by table",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngBinomial(0, stream, many, r, 50, 0.3); }, 0,
+     50},
+    {"binomial by rejection",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngBinomial(0, stream, many, r, 1000, 0.3); }, 0,
+     1000},
+    {"Poisson by table",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngPoisson(0, stream, many, r, 5); }, 0,
+     INT32_MAX},
+    {"Poisson by rejection",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngPoisson(0, stream, many, r, 50); }, 0,
+     INT32_MAX},
+    {"hypergeometric by table",
+     [](StreamHeader* stream, std::int32_t* r) {
+       return _eboiRngHypergeometric(0, stream, many, r, 100, 30, 40);
+     },
+     0, 30},
+    {"hypergeometric by rejection",
+     [](StreamHeader* stream, std::int32_t* r) {
+       return _eboiRngHypergeometric(0, stream, many, r, 10000, 1000, 4000);
+     },
+     0, 1000},
+};
+
+}  // namespace
+
+TEST(DamagedSetUps, AreRefusedOrHarmless) {
+  std::mt19937 random(1);
+  for (const Case& distribution : cases) {
+    const Stream stream(BrngMCG31M1, {1});
+    std::int32_t r[many];
+    ASSERT_EQ(distribution.draw(stream, r), 0) << distribution.name;
+    std::vector<char> image(__eboGetStreamSize(stream));
+    ASSERT_EQ(__eboSaveStreamM(stream, image.data()), 0);
+    const std::size_t kept = image.size() - stream.operator StreamHeader*()->chunks->size;
+    int loaded = 0;
+    for (int i = 0; i < 2000; ++i) {
+      std::vector<char> damaged(image);
+      if (i > 0) {  // a byte, or a whole number
+        const std::size_t at = kept + random() % (image.size() - kept);
+        damaged[at] ^= 1 << random() % 8;
+        if (i % 2) std::fill_n(&damaged[at & ~std::size_t{3}], 4, static_cast<char>(random()));
+      }
+      StreamHeader* other = nullptr;
+      if (__eboLoadStreamM(&other, damaged.data()) != 0) continue;
+      ++loaded;
+      const Stream owner(other);
+      if (distribution.draw(owner, r) != 0) continue;
+      for (const int x : r)
+        ASSERT_TRUE(x >= distribution.least && x <= distribution.most) << distribution.name;
+    }
+    EXPECT_GT(loaded, 0) << distribution.name;
+    EXPECT_LT(loaded, 2000) << distribution.name;
+  }
+}
