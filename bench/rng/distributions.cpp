@@ -126,3 +126,31 @@ BENCH(ContinuousNumbers) {
   compare<double>("lognormal, double", OURS(double, _ebodRngLognormal(0, s, n, r, 0, 1, 0, 1)),
                   GSL(gsl_ran_lognormal(g, 0, 1)), std::lognormal_distribution<double>());
 }
+BENCH(Counts) {
+  using Int = std::int32_t;
+  compare<Int>("integers below 1000", OURS(Int, _eboiRngUniform(0, s, n, r, 0, 1000)),
+               GSL(gsl_rng_uniform_int(g, 1000)), std::uniform_int_distribution<Int>(0, 999));
+  compare<Int>("Bernoulli 0.3", OURS(Int, _eboiRngBernoulli(0, s, n, r, 0.3)), GSL(gsl_ran_bernoulli(g, 0.3)),
+               std::bernoulli_distribution(0.3));
+  compare<Int>("geometric 0.1", OURS(Int, _eboiRngGeometric(0, s, n, r, 0.1)), GSL(gsl_ran_geometric(g, 0.1)),
+               std::geometric_distribution<Int>(0.1));
+  compare<Int>("Poisson 5", OURS(Int, _eboiRngPoisson(0, s, n, r, 5)), GSL(gsl_ran_poisson(g, 5)),
+               std::poisson_distribution<Int>(5));
+  compare<Int>("Poisson 50", OURS(Int, _eboiRngPoisson(0, s, n, r, 50)), GSL(gsl_ran_poisson(g, 50)),
+               std::poisson_distribution<Int>(50));
+  compare<Int>("Poisson 50, method 1", OURS(Int, _eboiRngPoisson(1, s, n, r, 50)),
+               GSL(gsl_ran_poisson(g, 50)), std::poisson_distribution<Int>(50));
+  compare<Int>("binomial 20 0.3", OURS(Int, _eboiRngBinomial(0, s, n, r, 20, 0.3)),
+               GSL(gsl_ran_binomial(g, 0.3, 20)), std::binomial_distribution<Int>(20, 0.3));
+  compare<Int>("binomial 1000 0.3", OURS(Int, _eboiRngBinomial(0, s, n, r, 1000, 0.3)),
+               GSL(gsl_ran_binomial(g, 0.3, 1000)), std::binomial_distribution<Int>(1000, 0.3));
+  compare<Int>("hypergeometric 100 30 40", OURS(Int, _eboiRngHypergeometric(0, s, n, r, 100, 30, 40)),
+               GSL(gsl_ran_hypergeometric(g, 40, 60, 30)));
+  compare<Int>("hypergeometric 10000 1000 4000",
+               OURS(Int, _eboiRngHypergeometric(0, s, n, r, 10000, 1000, 4000)),
+               GSL(gsl_ran_hypergeometric(g, 4000, 6000, 1000)));
+  compare<Int>("negative binomial 3 0.2", OURS(Int, _eboiRngNegbinomial(0, s, n, r, 3, 0.2)),
+               GSL(gsl_ran_negative_binomial(g, 0.2, 3)), std::negative_binomial_distribution<Int>(3, 0.2));
+  compare<Int>("negative binomial 50 0.1", OURS(Int, _eboiRngNegbinomial(0, s, n, r, 50, 0.1)),
+               GSL(gsl_ran_negative_binomial(g, 0.1, 50)), std::negative_binomial_distribution<Int>(50, 0.1));
+}

@@ -37,6 +37,15 @@ const Case cases[] = {
        return _eboiRngHypergeometric(0, stream, many, r, 10000, 1000, 4000);
      },
      0, 1000},
+    {"negative binomial by table",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 3, 0.2); }, 0,
+     INT32_MAX},
+    {"negative binomial by rejection",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 50, 0.1); },
+     0, INT32_MAX},
+    {"negative binomial of huge mean",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 50, 1e-6); },
+     0, INT32_MAX},
 };
 
 }  // namespace
