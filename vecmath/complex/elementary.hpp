@@ -36,7 +36,7 @@ inline C32 byHalves(auto f, const auto&... z) {
 }
 
 template <class V, class F>
-struct Elementary : Kernel {
+struct Elementary : F, Kernel {
   using Numbers = ComplexVector<V>;
   using Number = typename Lanes<Numbers>::Element;
   static constexpr X87 x87 = X87::precision64;
@@ -52,12 +52,29 @@ struct Elementary : Kernel {
       r = byHalves([](const C64& z) { return F::template of<F64>(z); }, z);
     else
       r = F::template of<LongF64>(z);
+    if constexpr (isFloat<V> && requires { F::name; })  // overflows, to be reported
+      left |= outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
     return left;
   }
   static int special(Number z, Number& r) {
     r = rounded<typename Lanes<V>::Element>(F::single({z.re, z.im}));
     if constexpr (requires { F::name; }) return overflowStatus<Excuse::zeroToo>(r, z);
     return noError;
+  }
+};
+
+// F(iz) / i, which exchanges the parts before and after where F is odd
+template <class F, auto function>
+struct Exchanged {
+  static constexpr auto single = function;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return F::pole(y, x);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const C64 r = F::template of<N>({z.im, z.re});
+    return {r.im, r.re};
   }
 };
 

@@ -88,21 +88,6 @@ struct AtanhOf {
   }
 };
 
-// f(iz) / i, which exchanges the parts before and after
-template <class F, auto function>
-struct Exchanged {
-  static constexpr auto single = function;
-  template <class V>
-  static Integers<V> pole(V x, V y) {
-    return F::pole(y, x);
-  }
-  template <class N>
-  static C64 of(const C64& z) {
-    const C64 r = F::template of<N>({z.im, z.re});
-    return {r.im, r.re};
-  }
-};
-
 template <class V>
 using Acos = Elementary<V, AcosOf>;
 template <class V>

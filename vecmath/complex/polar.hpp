@@ -3,36 +3,9 @@
 // same steps. What both have in common is written once, for a type N of numbers.
 #pragma once
 #include "tables/complex.hpp"
-#include "vecmath/frame/kernel.hpp"
-#include "vecmath/parts/exact.hpp"
+#include "vecmath/complex/numbers.hpp"
 
 namespace vecmath {
-
-using LongF64 = Pair<F64>;
-
-inline LongF64 operator+(LongF64 a, LongF64 b) { return join(a.high, b.high, a.low + b.low); }  // |a| >= |b|
-inline LongF64 operator*(LongF64 a, LongF64 b) { return multiply(a, b); }
-inline LongF64 operator/(LongF64 a, LongF64 b) { return divide(a, b); }
-inline LongF64 timesPower(LongF64 a, double power) { return {a.high * power, a.low * power}; }  // of two
-inline F64 timesPower(F64 a, double power) { return a * power; }
-inline F64 leading(LongF64 a) { return a.high; }
-inline F64 leading(F64 a) { return a; }
-inline LongF64 abs(LongF64 a) { return {::abs(a.high), flipSign(a.low, a.high)}; }
-using ::select;
-inline LongF64 select(I64 mask, LongF64 a, LongF64 b) {
-  return {select(mask, a.high, b.high), select(mask, a.low, b.low)};
-}
-using ::abs;
-
-template <class N>
-N number(F64 x) {
-  if constexpr (std::is_same_v<N, F64>)
-    return x;
-  else
-    return split(x);
-}
-using ::sum;
-inline F64 sum(F64 x) { return x; }
 
 // x^2 + y^2 - one, where one is 0 or 1. The digits that are left next to the unit circle need |x| >= |y|.
 inline F64 squares(F64 x, F64 y, F64 one) { return (x * x - one) + y * y; }

@@ -1,30 +1,92 @@
-// Sine, cosine and tangent, and the hyperbolic ones
-#include "vecmath/complex/settled.hpp"
+// Sine, cosine and tangent, and the hyperbolic ones of an argument turned by a quarter:
+//
+//   sinh (x + iy) = sinh x cos y + i cosh x sin y        sin z = sinh(iz) / i
+//   cosh (x + iy) = cosh x cos y + i sinh x sin y        cos z = cosh(iz)
+//   tanh (x + iy) = (sinh x cosh x + i sin y cos y) / (sinh² x + cos² y)
+//
+// Errors of both parts: 0.505 ulp in double, 0.501 in float
+#include "vecmath/complex/elementary.hpp"
+#include "vecmath/complex/factors.hpp"
 
 namespace vecmath {
 
 namespace {
 
+// Numbers beyond the reach of the factors
 template <class V>
-struct Sin : Settled<V, extCSin, true> {
+Integers<V> tooLarge(V hyperbolicPart, V circularPart, typename Lanes<V>::Element most) {
+  return (abs(hyperbolicPart) > most) | (abs(circularPart) > 65536);
+}
+
+struct SinhOf {
+  static constexpr char name[] = "Sinh";
+  static constexpr auto single = extCSinh;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return tooLarge(x, y, 700);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const auto [sinh, cosh] = hyperbolic<N>(z.re);
+    const auto [sine, cosine] = circular<N>(z.im);
+    return {product(sinh, cosine), product(cosh, sine)};
+  }
+};
+struct CoshOf : SinhOf {
+  static constexpr char name[] = "Cosh";
+  static constexpr auto single = extCCosh;
+  template <class N>
+  static C64 of(const C64& z) {
+    const auto [sinh, cosh] = hyperbolic<N>(z.re);
+    const auto [sine, cosine] = circular<N>(z.im);
+    return {product(cosh, cosine), product(sinh, sine)};
+  }
+};
+struct TanhOf {
+  static constexpr auto single = extCTanh;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return tooLarge(x, y, 350);  // for the squares
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const auto [sinh, cosh] = hyperbolic<N>(z.re);
+    const auto [sine, cosine] = circular<N>(z.im);
+    const N s = shortened(sinh), c = shortened(cosine), square = sumOf(s * s, c * c);
+    return {withSignOf(z.re, abs(sum(s * shortened(cosh) / square))),
+            withSignOf(leading(sine) * leading(cosine), abs(sum(shortened(sine) * c / square)))};
+  }
+};
+
+// cosh(iz)
+struct CosOf : CoshOf {
+  static constexpr char name[] = "Cos";
+  static constexpr auto single = extCCos;
+  template <class V>
+  static Integers<V> pole(V x, V y) {
+    return CoshOf::pole(y, x);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    return CoshOf::of<N>({-z.im, z.re});
+  }
+};
+struct SinOf : Exchanged<SinhOf, extCSin> {
   static constexpr char name[] = "Sin";
 };
+
 template <class V>
-struct Cos : Settled<V, extCCos, true> {
-  static constexpr char name[] = "Cos";
-};
+using Sin = Elementary<V, SinOf>;
 template <class V>
-struct Tan : Settled<V, extCTan> {};
+using Cos = Elementary<V, CosOf>;
 template <class V>
-struct Sinh : Settled<V, extCSinh, true> {
-  static constexpr char name[] = "Sinh";
-};
+using Tan = Elementary<V, Exchanged<TanhOf, extCTan>>;
 template <class V>
-struct Cosh : Settled<V, extCCosh, true> {
-  static constexpr char name[] = "Cosh";
-};
+using Sinh = Elementary<V, SinhOf>;
 template <class V>
-struct Tanh : Settled<V, extCTanh> {};
+using Cosh = Elementary<V, CoshOf>;
+template <class V>
+using Tanh = Elementary<V, TanhOf>;
 
 }  // namespace
 

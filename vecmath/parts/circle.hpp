@@ -10,6 +10,7 @@
 
 #include "common/simd.hpp"
 #include "tables/trig.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -34,9 +35,9 @@ struct Circle<F64> {
 // own, and a last digit can depend on it.
 enum class Sum { single, pair };
 
-// The sine and the cosine of point * 2 pi / points + rest + restLow.
+// The sine and the cosine of point * 2 pi / points + rest + restLow, in two parts and as their sum.
 template <Sum order, class V>
-V sineNear(Integers<V> point, V rest, V restLow) {
+Pair<V> sineParts(Integers<V> point, V rest, V restLow) {
   V row[4];
   lookup(Circle<V>::rows, point, row);
   const auto [slopeHigh, slopeLow, high, low] = row;
@@ -48,13 +49,17 @@ V sineNear(Integers<V> point, V rest, V restLow) {
   const V sineRest = (Circle<V>::sineRest(z) * z) * rest, cosineRest = Circle<V>::cosineRest(z) * z;
   const V turned = slope - rest * high;  // the slope at the argument itself
   if constexpr (order == Sum::single && std::is_same_v<V, F32>)
-    return sum + (((low + restLow * turned) + high * cosineRest) + ((errorA + errorB) + sineRest * turned));
+    return {sum, ((low + restLow * turned) + high * cosineRest) + ((errorA + errorB) + sineRest * turned)};
   else if constexpr (order == Sum::single)
-    return sum + ((((errorA + errorB) + sineRest * slope) + cosineRest * high) + (low + restLow * turned));
+    return {sum, (((errorA + errorB) + sineRest * slope) + cosineRest * high) + (low + restLow * turned)};
   else if constexpr (std::is_same_v<V, F32>)
-    return sum + ((errorA + errorB) + (((low + restLow * turned) + high * cosineRest) + turned * sineRest));
+    return {sum, (errorA + errorB) + (((low + restLow * turned) + high * cosineRest) + turned * sineRest)};
   else
-    return sum + (errorA + ((((low + turned * restLow) + slope * sineRest) + errorB) + high * cosineRest));
+    return {sum, errorA + ((((low + turned * restLow) + slope * sineRest) + errorB) + high * cosineRest)};
+}
+template <Sum order, class V>
+V sineNear(Integers<V> point, V rest, V restLow) {
+  return sum(sineParts<order>(point, rest, restLow));
 }
 template <Sum order, class V>
 V cosineNear(Integers<V> point, V rest, V restLow) {

@@ -1,0 +1,67 @@
+// What exponentials, sines and tangents are products of: the real sine and cosine and the hyperbolic ones.
+#pragma once
+#include "vecmath/complex/numbers.hpp"
+#include "vecmath/parts/exp_parts.hpp"
+#include "vecmath/parts/periodic.hpp"
+
+namespace vecmath {
+
+// Of |x| up to 65536
+template <class N>
+Both<N> circular(F64 x);
+template <>
+inline Both<LongF64> circular(F64 x) {
+  const auto [point, rest, restLow] = reduceToCircle(abs(x));
+  const LongF64 sine = sineParts<Sum::single>(point, rest, restLow);
+  return {{flipSign(sine.high, x), flipSign(sine.low, x)},
+          sineParts<Sum::single>((point + 128) & 511, rest, restLow)};
+}
+template <>
+inline Both<F64> circular(F64 x) {  // from the nearest quarter turn
+  const auto quarters = nearest(x * constant<0x1.45f306dc9c883p-1>);
+  const F64 r = withoutMultiple<0x1.921fb544p0, 0x1.0b4611a626331p-34>(x, quarters.n), z = r * r;
+  const F64 sine =  // as a product, which keeps the sign of zero
+      r * (1 + z * horner<-1 / 6.0, 1 / 120.0, -1 / 5040.0, 1 / 362880.0, -1 / 39916800.0>(z));
+  const F64 cosine =
+      1 + z * horner<-1 / 2.0, 1 / 24.0, -1 / 720.0, 1 / 40320.0, -1 / 3628800.0, 1 / 479001600.0>(z);
+  const I64 swapped = odd(quarters), bits = (I64)quarters.bits << 62;  // the second digit's sign bit
+  return {flipSign(select(swapped, cosine, sine), (F64)bits),
+          flipSign(select(swapped, sine, cosine), (F64)(bits ^ swapped))};
+}
+
+// With 2^(k/128) next to e^|x|, A = 2^(k/128) / 2, B = 2^(-k/128) / 2 and what is left of |x|, r:
+//   cosh |x| = (A + B) cosh r + (A - B) sinh r,   sinh |x| = (A - B) cosh r + (A + B) sinh r
+template <class N>
+Both<N> hyperbolic(F64 x) {
+  constexpr double shift = explog::shifter<double>;
+  const F64 size = abs(x), t = size * constant<184.6649652337873> + constant<shift>,
+            steps = t - constant<shift>;
+  const F64 most = size - steps * constant<0.005415212347998022>,
+            little = steps * constant<1.2655086083325438e-13>;
+  const F64 r = most - little, z = r * r;
+  const F64 cosh1 = z * horner<0.5, 1 / 24.0, 1 / 720.0>(z);  // cosh r - 1
+  const F64 sinh1 = (z * r) * horner<1 / 6.0, 1 / 120.0>(z);  // sinh r - r
+  const F64 opposite = constant<shift> - steps;
+  if constexpr (std::is_same_v<N, F64>) {
+    const F64 a = 0.5 * explog::power<exp2By128Nearest>(t),
+              b = 0.5 * explog::power<exp2By128Nearest>(opposite);
+    const F64 plus = a + b, minus = a - b, sinh = r + sinh1;
+    return {withSignOf(x, abs(minus + (minus * cosh1 + plus * sinh))), plus + (plus * cosh1 + minus * sinh)};
+  } else {
+    const F64 rLow = (most - r) - little;
+    F64 a, aLow, b, bLow;
+    explog::power<exp2By128>(t, a, aLow);
+    explog::power<exp2By128>(opposite, b, bLow);
+    a *= 0.5, aLow *= 0.5, b *= 0.5, bLow *= 0.5;
+    const LongF64 plus = addSmaller(a, b), minus = addSmaller(a, -b), first = multiply(plus.high, r);
+    const F64 plusLow = plus.low + (aLow + bLow), minusLow = minus.low + (aLow - bLow);
+    const LongF64 cosh = addSmaller(plus.high, (plusLow + plus.high * cosh1) + minus.high * (r + sinh1));
+    const F64 sum = minus.high + first.high;
+    const LongF64 sinh =
+        addSmaller(sum, (((minus.high - sum) + first.high) + first.low) +
+                            ((minusLow + plus.high * (rLow + sinh1)) + (minus.high * cosh1 + plusLow * r)));
+    return {{flipSign(sinh.high, x), flipSign(sinh.low, x)}, cosh};
+  }
+}
+
+}  // namespace vecmath

@@ -1,0 +1,51 @@
+// The two kinds of numbers that elementary functions are computed with: long ones for doubles, whose results
+// are right to some 70 digits, and plain doubles for floats. One text serves both.
+#pragma once
+#include "vecmath/frame/kernel.hpp"
+#include "vecmath/parts/exact.hpp"
+
+namespace vecmath {
+
+using LongF64 = Pair<F64>;
+
+inline LongF64 operator+(LongF64 a, LongF64 b) { return join(a.high, b.high, a.low + b.low); }  // |a| >= |b|
+inline LongF64 sumOf(LongF64 a, LongF64 b) {  // in any order
+  const LongF64 high = add(a.high, b.high);
+  return join(high.high, high.low, a.low + b.low);
+}
+inline F64 sumOf(F64 a, F64 b) { return a + b; }
+inline LongF64 operator*(LongF64 a, LongF64 b) { return multiply(a, b); }
+inline LongF64 operator/(LongF64 a, LongF64 b) { return divide(a, b); }
+inline LongF64 timesPower(LongF64 a, double power) { return {a.high * power, a.low * power}; }  // of two
+inline F64 timesPower(F64 a, double power) { return a * power; }
+inline F64 leading(LongF64 a) { return a.high; }
+inline F64 leading(F64 a) { return a; }
+inline LongF64 abs(LongF64 a) { return {::abs(a.high), flipSign(a.low, a.high)}; }
+using ::select;
+inline LongF64 select(I64 mask, LongF64 a, LongF64 b) {
+  return {select(mask, a.high, b.high), select(mask, a.low, b.low)};
+}
+using ::abs;
+
+template <class N>
+N number(F64 x) {
+  if constexpr (std::is_same_v<N, F64>)
+    return x;
+  else
+    return split(x);
+}
+using ::sum;
+inline F64 sum(F64 x) { return x; }
+
+// The leading part of a long number must be short where it is multiplied or divided.
+inline F64 shortened(F64 a) { return a; }
+inline LongF64 shortened(LongF64 a) { return join(a.high, a.low, F64{}); }
+
+// a b, rounded once; here it need not be short. Zeros have the sign of the first term.
+inline F64 product(F64 a, F64 b) { return a * b; }
+inline F64 product(LongF64 a, LongF64 b) {
+  const LongF64 high = multiply(a.high, b.high);
+  return withSignOf(high.high, abs(high.high + (high.low + (a.high * b.low + a.low * b.high))));
+}
+
+}  // namespace vecmath
