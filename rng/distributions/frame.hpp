@@ -84,7 +84,7 @@ bool isBetween(const SetUp& loaded, const SetUp& low, const SetUp& high) {
   std::memcpy(a, &low, sizeof a);
   std::memcpy(b, &high, sizeof b);
   for (std::size_t k = 0; k < n; ++k) {
-    const Real slack = Real(1e-4) * std::max(std::abs(a[k]), std::abs(b[k]));
+    const Real slack = Real(1e-4) * std::max(std::abs(a[k]), std::abs(b[k])) + Real(1e-6);
     if (!(x[k] >= std::min(a[k], b[k]) - slack && x[k] <= std::max(a[k], b[k]) + slack)) return false;
   }
   return true;

@@ -27,6 +27,9 @@ const Case cases[] = {
     {"Poisson by rejection",
      [](StreamHeader* stream, std::int32_t* r) { return _eboiRngPoisson(0, stream, many, r, 50); }, 0,
      INT32_MAX},
+    {"Poisson of a large whole mean",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngPoisson(0, stream, many, r, 5000); }, 0,
+     INT32_MAX},
     {"hypergeometric by table",
      [](StreamHeader* stream, std::int32_t* r) {
        return _eboiRngHypergeometric(0, stream, many, r, 100, 30, 40);
