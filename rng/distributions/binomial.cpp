@@ -224,14 +224,15 @@ struct Kept {
   bool isSound() const {
     if (trials == 0) return true;
     const std::int32_t whole = trials > 0 && trials < INT32_MAX ? static_cast<std::int32_t>(trials) : 0;
-    if (whole != trials || !(p > 0 && p < 1)) return false;
+    if (whole != trials || !(p >= 0 && p <= 1)) return false;
     const double mean = whole * Folded(p).p;
     if (const Table expected(whole, Folded(p)); mean < 30 && isBetween<double>(table, expected, expected))
       return true;
     const float rounded = static_cast<float>(p);
-    return mean > 29.9 && whole < 65536 &&
-           isBetween<float>(hat, BinomialHat<float>(whole, std::nextafter(rounded, 0.0f)),
-                            BinomialHat<float>(whole, std::nextafter(rounded, 1.0f)));
+    if (!(mean > 29.9 && whole < 65536)) return false;
+    const BinomialHat<float> expected(whole, rounded);  // at 1/2, more than a neighbour on either side
+    return isBetween<float>(hat, BinomialHat<float>(whole, std::nextafter(rounded, 0.0f)), expected) ||
+           isBetween<float>(hat, expected, BinomialHat<float>(whole, std::nextafter(rounded, 1.0f)));
   }
 };
 static_assert(sizeof(Kept) == 544);

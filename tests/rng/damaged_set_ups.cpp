@@ -1,5 +1,6 @@
 // Distributions go on from what a stream has kept for them. What a damaged image brings instead is refused,
 // or harmless: draws end, with results that the distribution has.
+#include <cmath>
 #include <random>
 
 #include "tests/support/stream.hpp"
@@ -80,5 +81,40 @@ TEST(DamagedSetUps, AreRefusedOrHarmless) {
     }
     EXPECT_GT(loaded, 0) << distribution.name;
     EXPECT_LT(loaded, 2000) << distribution.name;
+  }
+}
+
+// Next to whole means and to a probability of 1/2, set-ups change in steps.
+TEST(SetUps, LoadForAllParameters) {
+  std::mt19937 random(1);
+  const auto between = [&](double a, double b) {  // in even proportions
+    return std::exp(std::uniform_real_distribution<>(std::log(a), std::log(b))(random));
+  };
+  const auto expectLoads = [](const char* name, double x, double y, auto draw) {
+    const Stream stream(BrngMCG31M1, {1});
+    EXPECT_EQ(draw(stream), 0);
+    std::vector<char> image(__eboGetStreamSize(stream));
+    EXPECT_EQ(__eboSaveStreamM(stream, image.data()), 0);
+    StreamHeader* loaded;
+    ASSERT_EQ(__eboLoadStreamM(&loaded, image.data()), 0) << name << ' ' << x << ' ' << y;
+    __eboDeleteStream(&loaded);
+  };
+  for (int i = 0; i < 3000; ++i) {
+    const bool isWhole = i % 2;
+    const double any = between(0.1, 1e5),
+                 mean = isWhole ? std::round(any) : std::nextafter(std::ceil(any), 0);
+    expectLoads("Poisson", mean, 0, [&](StreamHeader* s) { return _eboiRngPoisson(0, s, 0, nullptr, mean); });
+    const int trials = between(1, 1e5);
+    const double p = isWhole ? random() % 21 / 20.0 : between(1e-4, 1);
+    expectLoads("binomial", trials, p,
+                [&](StreamHeader* s) { return _eboiRngBinomial(0, s, 0, nullptr, trials, p); });
+    const int population = between(2, 2e9), drawn = random() % population, marked = between(1, population);
+    expectLoads("hypergeometric", population, drawn, [&](StreamHeader* s) {
+      return _eboiRngHypergeometric(0, s, 0, nullptr, population, drawn, marked);
+    });
+    const double a = between(0.01, 1e4), q = between(1e-8, 1);
+    expectLoads("negative binomial", a, q, [&](StreamHeader* s) {
+      return _eboiRngNegbinomial(0, s, 0, nullptr, a, isWhole ? q : 1 - q);
+    });
   }
 }
