@@ -6,22 +6,24 @@ namespace vecmath {
 
 namespace {
 
+template <class V>
 struct Arg : Kernel {
-  template <class T>
-  static int special(Complex<T> z, T& r) {
-    return atan2Special(z.im, z.re, r);
+  using T = typename Lanes<V>::Element;
+  static auto again(Integers<V> marked, ComplexVector<V> z, V& r) {
+    return atan2OfOrigin(marked, z.im, z.re, r);
   }
+  static int special(Complex<T> z, T& r) { return atan2Special(z.im, z.re, r); }
 };
 template <class V>
-struct ArgLA : Arg {
+struct ArgLA : Arg<V> {
   static auto eval(ComplexVector<V> z, V& r) { return atan2LA(z.im, z.re, r); }
 };
 template <class V>
-struct ArgHA : Arg {
+struct ArgHA : Arg<V> {
   static auto eval(ComplexVector<V> z, V& r) { return atan2HA(z.im, z.re, r); }
 };
 template <class V>
-struct ArgEP : Arg {
+struct ArgEP : Arg<V> {
   static auto eval(ComplexVector<V> z, V& r) { return atan2EP(z.im, z.re, r); }
 };
 

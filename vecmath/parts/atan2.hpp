@@ -153,6 +153,16 @@ I64 atan2ByQuotient(F64 y, F64 x, F64& r, F arctangent) {
   return outsideSides(y, x, 0x1p-1020, 0x1p993);
 }
 
+// For lanes that have come back marked: those of the origin are settled, since zeros are common. The
+// direction of a point there is that of its signs.
+template <class V>
+Integers<V> atan2OfOrigin(Integers<V> marked, V y, V x, V& r) {
+  const Integers<V> origin = marked & (x == 0) & (y == 0);
+  const V halfTurn = constant<static_cast<typename Lanes<V>::Element>(M_PI)>;
+  r = select(origin, flipSign(masked<V>((Integers<V>)x < 0, halfTurn), y), r);
+  return marked & ~origin;
+}
+
 inline I32 atan2LA(F32 y, F32 x, F32& r) {
   return atan2ByQuotient(y, x, r, [](F32 dividend, F32 divisor) {
     const F32 t = dividend / divisor, s = t * t, s2 = s * s;

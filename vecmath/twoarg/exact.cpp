@@ -1,8 +1,5 @@
 // Functions of two arguments whose results are never rounded, or only once (Fdim): the same kernel
 // serves all accuracies.
-//
-// The vector steps are right for numbers and infinities; lanes with a NaN are settled one by one, where a
-// product with 1 makes a signalling NaN quiet.
 #include <cmath>
 #include <limits>
 
@@ -58,62 +55,47 @@ struct NextAfter : Kernel {
   }
 };
 
+// `result`, but the outcome of `settled` in lanes with a NaN. These are common, as the marks of missing data.
+// A product with 1 makes signalling ones quiet.
+template <class V>
+V exceptNaNs(V x, V y, V result, auto settled) {
+  const Integers<V> nan = unordered(x, y);
+  if (signs(nan) == 0) [[likely]]
+    return result;
+  return select(nan, masked<V>(nan, settled()) * 1, result);
+}
+
 template <class V>
 struct Fdim : Kernel {
-  using T = typename Lanes<V>::Element;
-  static constexpr char name[] = "Fdim";
-
-  static auto eval(V x, V y, V& r) {
-    r = masked(y < x, x - y);
-    return unordered(x, y);
-  }
-  static int special(T x, T y, T& r) {
-    r = std::isnan(y) ? y * 1 : x * 1;
-    return noError;
+  static void eval(V x, V y, V& r) {
+    r = exceptNaNs(x, y, masked(y < x, x - y), [=] { return select(unordered(y, y), y, x); });
   }
 };
 
 // The larger, the smaller: a NaN counts as missing.
 template <class V>
-struct Selection : Kernel {
-  static constexpr int abreast = 2;
-  using T = typename Lanes<V>::Element;
-  static int special(T x, T y, T& r) {
-    r = std::isnan(x) ? y * 1 : x * 1;
-    return noError;
-  }
+V withoutNaNs(V x, V y, V result) {
+  return exceptNaNs(x, y, result, [=] { return select(unordered(x, x), y, x); });
+}
+template <class V>
+struct Fmax : Kernel {
+  static void eval(V x, V y, V& r) { r = withoutNaNs(x, y, max(x, y)); }
 };
 template <class V>
-struct Fmax : Selection<V> {
-  static constexpr char name[] = "Fmax";
-  static auto eval(V x, V y, V& r) {
-    r = max(x, y);
-    return unordered(x, y);
-  }
-};
-template <class V>
-struct Fmin : Selection<V> {
-  static constexpr char name[] = "Fmin";
-  static auto eval(V x, V y, V& r) {
-    r = min(x, y);
-    return unordered(x, y);
-  }
+struct Fmin : Kernel {
+  static void eval(V x, V y, V& r) { r = withoutNaNs(x, y, min(x, y)); }
 };
 // By magnitude; of x and -x MaxMag takes the positive one, MinMag the negative one.
 template <class V>
-struct MaxMag : Selection<V> {
-  static constexpr char name[] = "MaxMag";
-  static auto eval(V x, V y, V& r) {
-    r = max(select(abs(x) > abs(y), x, y), select(abs(x) < abs(y), y, x));
-    return unordered(x, y);
+struct MaxMag : Kernel {
+  static void eval(V x, V y, V& r) {
+    r = withoutNaNs(x, y, max(select(abs(x) > abs(y), x, y), select(abs(x) < abs(y), y, x)));
   }
 };
 template <class V>
-struct MinMag : Selection<V> {
-  static constexpr char name[] = "MinMag";
-  static auto eval(V x, V y, V& r) {
-    r = min(select(abs(x) < abs(y), x, y), select(abs(x) > abs(y), y, x));
-    return unordered(x, y);
+struct MinMag : Kernel {
+  static void eval(V x, V y, V& r) {
+    r = withoutNaNs(x, y, min(select(abs(x) < abs(y), x, y), select(abs(x) > abs(y), y, x)));
   }
 };
 
