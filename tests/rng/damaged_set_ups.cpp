@@ -1,6 +1,7 @@
 // Distributions go on from what a stream has kept for them. What a damaged image brings instead is refused,
 // or harmless: draws end, with results that the distribution has.
 #include <cmath>
+#include <cstring>
 #include <random>
 
 #include "tests/support/stream.hpp"
@@ -41,6 +42,9 @@ const Case cases[] = {
        return _eboiRngHypergeometric(0, stream, many, r, 10000, 1000, 4000);
      },
      0, 1000},
+    {"negative binomial without a mode",
+     [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 0.5, 1e-3); },
+     0, INT32_MAX},
     {"negative binomial by table",
      [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 3, 0.2); }, 0,
      INT32_MAX},
@@ -66,10 +70,11 @@ TEST(DamagedSetUps, AreRefusedOrHarmless) {
     int loaded = 0;
     for (int i = 0; i < 2000; ++i) {
       std::vector<char> damaged(image);
-      if (i > 0) {  // a byte, or a whole number
+      if (i > 0) {  // a bit, or a whole number
         const std::size_t at = kept + random() % (image.size() - kept);
+        const float numbers[] = {0, -1, 1, 1000, 1e30f, -1e30f, 1e-30f, NAN, INFINITY};
         damaged[at] ^= 1 << random() % 8;
-        if (i % 2) std::fill_n(&damaged[at & ~std::size_t{3}], 4, static_cast<char>(random()));
+        if (i % 2) std::memcpy(&damaged[at & ~std::size_t{3}], &numbers[random() % std::size(numbers)], 4);
       }
       StreamHeader* other = nullptr;
       if (__eboLoadStreamM(&other, damaged.data()) != 0) continue;

@@ -127,14 +127,3 @@ TEST(Hypergeometric, RefusesDamagedSetUps) {
     }
   }
 }
-
-// Whatever a damaged set-up holds, calls end and stay within their memory. The sanitizers watch.
-TEST(Hypergeometric, DamagedSetUpsDoNoHarm) {
-  for (const Sample& s : {Sample{50, 20, 20}, {500, 200, 200}, {200000, 80000, 90000}}) {
-    const Stream used(BrngMT19937, {1});
-    draw(used, 0, s);
-    expectHarmless(used, [&](StreamHeader* stream, std::int32_t* r, int n) {
-      return _eboiRngHypergeometric(0, stream, n, r, s.population, s.drawn, s.marked);
-    });
-  }
-}

@@ -121,14 +121,3 @@ TEST(NegativeBinomial, KeepsItsSetUp) {
     }
   }
 }
-
-// Whatever a damaged set-up holds, calls end and stay within their memory. The sanitizers watch.
-TEST(NegativeBinomial, DamagedSetUpsDoNoHarm) {
-  for (const auto& [a, p] : {std::pair(0.5, 1e-3), {60.0, 0.5}, {200.0, 0.4}, {200.0, 1e-6}}) {
-    const Stream used(BrngMT19937, {1});
-    draw(used, 0, a, p);
-    expectHarmless(used, [a = a, p = p](StreamHeader* stream, std::int32_t* r, int n) {
-      return _eboiRngNegbinomial(0, stream, n, r, a, p);
-    });
-  }
-}

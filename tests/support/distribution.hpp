@@ -2,11 +2,9 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <functional>
 #include <map>
 #include <numeric>
-#include <random>
 
 #include "tests/support/stream.hpp"
 
@@ -87,31 +85,4 @@ inline void expectShares(const std::vector<std::int32_t>& r, int first, int last
   for (const int x : r) ++observed[x - from];
   for (int x = from; x <= to; ++x) expected[x - from] = r.size() * std::exp(logarithm(x));
   expectChiSquare(observed, expected, what);
-}
-
-// Loads the stream with numbers of its last buffer replaced, and draws from those that are not refused.
-inline void expectHarmless(const StreamHeader* stream,
-                           const std::function<int(StreamHeader*, std::int32_t*, int)>& draw) {
-  std::vector<char> image(__eboGetStreamSize(stream));
-  ASSERT_EQ(__eboSaveStreamM(stream, image.data()), 0);
-  const std::size_t size = stream->chunks->size;
-  std::mt19937 random;
-  int loaded = 0;
-  for (int round = 0; round < 1000; ++round) {
-    std::vector<char> damaged = image;
-    const float values[] = {0, -1, 1, 1e30f, -1e30f, 1e-30f, NAN, INFINITY, float(random() % 1000)};
-    for (int i = random() % 3; i >= 0; --i) {
-      const float value = values[random() % std::size(values)];
-      const std::size_t at = random() % 2 ? random() % (size / 4) : random() % 40;
-      std::memcpy(&damaged[image.size() - size + 4 * std::min(at, size / 4 - 1)], &value, 4);
-    }
-    StreamHeader* copy;
-    if (__eboLoadStreamM(&copy, damaged.data()) != 0) continue;
-    ++loaded;
-    const Stream owner(copy);
-    std::int32_t r[100];
-    const int status = draw(copy, r, 100);
-    EXPECT_TRUE(status == 0 || status == RngStatusBadArgument) << status;
-  }
-  EXPECT_GT(loaded, 10);
 }
