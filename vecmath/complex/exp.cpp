@@ -1,18 +1,44 @@
-// Exponential
-#include "vecmath/complex/settled.hpp"
+// e^(x + iy) = e^x cos y + i e^x sin y
+//
+//   float   0.501 ulp in both parts
+//   double  HA 0.505 ulp      LA 2 ulp, of factors rounded before they are multiplied
+#include "vecmath/complex/elementary.hpp"
+#include "vecmath/complex/factors.hpp"
 
 namespace vecmath {
 
 namespace {
 
-template <class V>
-struct Exp : Settled<V, extCExp, true> {
+struct ExpOf {
   static constexpr char name[] = "Exp";
+  static constexpr auto single = extCExp;
+  template <class V>
+  static Integers<V> pole(V x, V y) {  // where the factors end, or the parts may be too small for them
+    return (abs(x) > 600) | (abs(y) > 65536);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    const N size = exponential<N>(z.re);
+    const auto [sine, cosine] = circular<N>(z.im);
+    return {product(size, cosine), product(size, sine)};
+  }
 };
+struct QuickExpOf : ExpOf {
+  template <class N>
+  static C64 of(const C64& z) {
+    const F64 size = sum(exponential<LongF64>(z.re));
+    const auto [sine, cosine] = circular<LongF64>(z.im);
+    return {size * sum(cosine), size * sum(sine)};
+  }
+};
+
+template <class V>
+using Exp = Elementary<V, ExpOf>;
+using QuickExp = Elementary<F64, QuickExpOf>;
 
 }  // namespace
 
 ARQ_EXPORT(c, Exp, Exp<F32>, Exp<F32>, Exp<F32>, 23.394, 29.4f, 23.394f)
-ARQ_EXPORT(z, Exp, Exp<F64>, Exp<F64>, Exp<F64>, 49.955, 62.51f, 49.955f)
+ARQ_EXPORT(z, Exp, QuickExp, Exp<F64>, QuickExp, 49.955, 62.51f, 49.955f)
 
 }  // namespace vecmath

@@ -29,37 +29,61 @@ inline Both<F64> circular(F64 x) {  // from the nearest quarter turn
           flipSign(select(swapped, sine, cosine), (F64)(bits ^ swapped))};
 }
 
+// x = k ln 2 / 128 + rest, with k in the lowest bits of `shifted`
+struct PowerStep {
+  F64 shifted, rest, restLow;
+  explicit PowerStep(F64 x) {
+    constexpr double shift = explog::shifter<double>;
+    shifted = x * constant<184.6649652337873> + constant<shift>;
+    const F64 k = shifted - constant<shift>;
+    const F64 most = x - k * constant<0.005415212347998022>, little = k * constant<1.2655086083325438e-13>;
+    rest = most - little;
+    restLow = (most - rest) - little;
+  }
+  F64 opposite() const { return constant<2 * explog::shifter<double>> - shifted; }  // the same for -k
+};
+
+// e^x for |x| up to 700; `low` may continue x.
+template <class N>
+N exponential(F64 x, auto... low) {
+  const PowerStep step(x);
+  const F64 r = step.rest;
+  if constexpr (std::is_same_v<N, F64>) {
+    const F64 power = explog::power<exp2By128Nearest>(step.shifted);
+    return power + power * (r + r * r * horner<1 / 2.0, 1 / 6.0>(r));
+  } else {
+    F64 high, rest;
+    explog::power<exp2By128>(step.shifted, high, rest);
+    const F64 more = r * r * horner<1 / 2.0, 1 / 6.0, 1 / 24.0, 1 / 120.0, 1 / 720.0>(r);
+    return addSmaller(high, high * (r + (more + (step.restLow + ... + low))) + rest);
+  }
+}
+
 // With 2^(k/128) next to e^|x|, A = 2^(k/128) / 2, B = 2^(-k/128) / 2 and what is left of |x|, r:
 //   cosh |x| = (A + B) cosh r + (A - B) sinh r,   sinh |x| = (A - B) cosh r + (A + B) sinh r
 template <class N>
 Both<N> hyperbolic(F64 x) {
-  constexpr double shift = explog::shifter<double>;
-  const F64 size = abs(x), t = size * constant<184.6649652337873> + constant<shift>,
-            steps = t - constant<shift>;
-  const F64 most = size - steps * constant<0.005415212347998022>,
-            little = steps * constant<1.2655086083325438e-13>;
-  const F64 r = most - little, z = r * r;
+  const PowerStep step(abs(x));
+  const F64 r = step.rest, z = r * r;
   const F64 cosh1 = z * horner<0.5, 1 / 24.0, 1 / 720.0>(z);  // cosh r - 1
   const F64 sinh1 = (z * r) * horner<1 / 6.0, 1 / 120.0>(z);  // sinh r - r
-  const F64 opposite = constant<shift> - steps;
   if constexpr (std::is_same_v<N, F64>) {
-    const F64 a = 0.5 * explog::power<exp2By128Nearest>(t),
-              b = 0.5 * explog::power<exp2By128Nearest>(opposite);
+    const F64 a = 0.5 * explog::power<exp2By128Nearest>(step.shifted),
+              b = 0.5 * explog::power<exp2By128Nearest>(step.opposite());
     const F64 plus = a + b, minus = a - b, sinh = r + sinh1;
     return {withSignOf(x, abs(minus + (minus * cosh1 + plus * sinh))), plus + (plus * cosh1 + minus * sinh)};
   } else {
-    const F64 rLow = (most - r) - little;
     F64 a, aLow, b, bLow;
-    explog::power<exp2By128>(t, a, aLow);
-    explog::power<exp2By128>(opposite, b, bLow);
+    explog::power<exp2By128>(step.shifted, a, aLow);
+    explog::power<exp2By128>(step.opposite(), b, bLow);
     a *= 0.5, aLow *= 0.5, b *= 0.5, bLow *= 0.5;
     const LongF64 plus = addSmaller(a, b), minus = addSmaller(a, -b), first = multiply(plus.high, r);
     const F64 plusLow = plus.low + (aLow + bLow), minusLow = minus.low + (aLow - bLow);
     const LongF64 cosh = addSmaller(plus.high, (plusLow + plus.high * cosh1) + minus.high * (r + sinh1));
     const F64 sum = minus.high + first.high;
-    const LongF64 sinh =
-        addSmaller(sum, (((minus.high - sum) + first.high) + first.low) +
-                            ((minusLow + plus.high * (rLow + sinh1)) + (minus.high * cosh1 + plusLow * r)));
+    const LongF64 sinh = addSmaller(
+        sum, (((minus.high - sum) + first.high) + first.low) +
+                 ((minusLow + plus.high * (step.restLow + sinh1)) + (minus.high * cosh1 + plusLow * r)));
     return {{flipSign(sinh.high, x), flipSign(sinh.low, x)}, cosh};
   }
 }
