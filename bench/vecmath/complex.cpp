@@ -1,0 +1,107 @@
+// Complex functions beside those of std::complex, which take one number at a time
+#include <complex>
+
+#include "bench/vecmath/peers.hpp"
+#include "zyn_vecmath.h"
+
+namespace {
+
+// As the peers take numbers and give them
+float standard(float x) { return x; }
+double standard(double x) { return x; }
+std::complex<float> standard(zyn_complex8 z) { return {z.re, z.im}; }
+std::complex<double> standard(zyn_complex16 z) { return {z.re, z.im}; }
+void store(auto x, float& r) { r = x; }
+void store(auto x, double& r) { r = x; }
+void store(auto z, auto& r) { r = {z.real(), z.imag()}; }
+
+// Parts from -3 to 3; another prime gives another order.
+template <class A>
+std::vector<A> numbers(int n, long prime = 7919) {
+  if constexpr (std::is_floating_point_v<A>) {
+    return bench::Range<A>{-3, 3}.values(n, prime);
+  } else {
+    const auto parts = numbers<decltype(A::re)>(2 * n, prime);
+    std::vector<A> z(n);
+    for (int i = 0; i < n; ++i) z[i] = {parts[2 * i], parts[2 * i + 1]};
+    return z;
+  }
+}
+
+// The kernels of a dispatch table, each once
+template <class Kernel>
+void compareKernels(const std::string& type, Kernel* const (&table)[3], int n, auto ours, auto theirs) {
+  const auto compare = [&](const char* accuracy, Kernel* kernel) {
+    bench::compare(type + accuracy + std::to_string(n), n, [&] { ours(kernel); }, {{"std::complex", theirs}});
+  };
+  if (table[0] != table[1]) compare(" LA, ", table[0]);
+  compare(" HA, ", table[1]);
+  if (table[2] != table[0]) compare(" EP, ", table[2]);
+}
+
+template <class A, class R>
+void compareFunction(const std::string& type, void (*(&table)[3])(int, const A*, R*), int n, auto peer) {
+  const std::vector<A> a = numbers<A>(n);
+  std::vector<R> r(n);
+  const auto theirs = [&] {
+    for (int i = 0; i < n; ++i) store(peer(standard(a[i])), r[i]);
+    bench::keep(r.data());
+  };
+  compareKernels(
+      type, table, n, [&](auto kernel) { kernel(n, a.data(), r.data()); }, theirs);
+}
+template <class C>
+void compareFunction(const std::string& type, void (*(&table)[3])(int, const C*, const C*, C*), int n,
+                     auto peer) {
+  const std::vector<C> a = numbers<C>(n), b = numbers<C>(n, 104729);
+  std::vector<C> r(n);
+  const auto theirs = [&] {
+    for (int i = 0; i < n; ++i) store(peer(standard(a[i]), standard(b[i])), r[i]);
+    bench::keep(r.data());
+  };
+  compareKernels(
+      type, table, n, [&](auto kernel) { kernel(n, a.data(), b.data(), r.data()); }, theirs);
+}
+
+}  // namespace
+
+#define COMPARE(function, n, ...)                                              \
+  compareFunction("float", zyn_arq_kernel_c##function##_ttab, n, __VA_ARGS__); \
+  compareFunction("double", zyn_arq_kernel_z##function##_ttab, n, __VA_ARGS__);
+#define ELEMENTARY(function, ...) \
+  BENCH(Complex##function) { COMPARE(function, 1000, __VA_ARGS__) }
+// Those that long vectors keep waiting for memory
+#define ARITHMETIC(function, ...)         \
+  BENCH(Complex##function) {              \
+    for (const int n : {1000, 1000000}) { \
+      COMPARE(function, n, __VA_ARGS__)   \
+    }                                     \
+  }
+
+ARITHMETIC(Add, [](auto a, auto b) { return a + b; })
+ARITHMETIC(Sub, [](auto a, auto b) { return a - b; })
+ARITHMETIC(Conj, [](auto z) { return std::conj(z); })
+ARITHMETIC(Mul, [](auto a, auto b) { return a * b; })
+ARITHMETIC(MulByConj, [](auto a, auto b) { return a * std::conj(b); })
+ARITHMETIC(Div, [](auto a, auto b) { return a / b; })
+
+ELEMENTARY(Abs, [](auto z) { return std::abs(z); })
+ELEMENTARY(Arg, [](auto z) { return std::arg(z); })
+ELEMENTARY(CIS, [](auto x) { return std::polar(decltype(x){1}, x); })
+ELEMENTARY(Sqrt, [](auto z) { return std::sqrt(z); })
+ELEMENTARY(Exp, [](auto z) { return std::exp(z); })
+ELEMENTARY(Ln, [](auto z) { return std::log(z); })
+ELEMENTARY(Log10, [](auto z) { return std::log10(z); })
+ELEMENTARY(Pow, [](auto a, auto b) { return std::pow(a, b); })
+ELEMENTARY(Sin, [](auto z) { return std::sin(z); })
+ELEMENTARY(Cos, [](auto z) { return std::cos(z); })
+ELEMENTARY(Tan, [](auto z) { return std::tan(z); })
+ELEMENTARY(Sinh, [](auto z) { return std::sinh(z); })
+ELEMENTARY(Cosh, [](auto z) { return std::cosh(z); })
+ELEMENTARY(Tanh, [](auto z) { return std::tanh(z); })
+ELEMENTARY(Asin, [](auto z) { return std::asin(z); })
+ELEMENTARY(Acos, [](auto z) { return std::acos(z); })
+ELEMENTARY(Atan, [](auto z) { return std::atan(z); })
+ELEMENTARY(Asinh, [](auto z) { return std::asinh(z); })
+ELEMENTARY(Acosh, [](auto z) { return std::acosh(z); })
+ELEMENTARY(Atanh, [](auto z) { return std::atanh(z); })
