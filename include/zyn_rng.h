@@ -221,7 +221,7 @@ int32_t _ebosRngLognormal(int32_t method, StreamHeader* stream, int32_t n, float
                           float b, float beta);
 
 /* a + beta X; the density of X is x^(alpha - 1) e^-x / Gamma(alpha). A call with a shape alpha above 1 may
-   leave a candidate for the next such call. */
+   leave a candidate for the next such call; for alpha = 1 each takes one uniform number. */
 int32_t _ebodRngGamma(int32_t method, StreamHeader* stream, int32_t n, double* r, double alpha, double a,
                       double beta);
 int32_t _ebosRngGamma(int32_t method, StreamHeader* stream, int32_t n, float* r, float alpha, float a,
@@ -230,7 +230,8 @@ int32_t _ebosRngGamma(int32_t method, StreamHeader* stream, int32_t n, float* r,
    16 it takes v / 2. */
 int32_t _ebodRngChiSquare(int32_t method, StreamHeader* stream, int32_t n, double* r, int32_t v);
 int32_t _ebosRngChiSquare(int32_t method, StreamHeader* stream, int32_t n, float* r, int32_t v);
-/* a + beta X, never outside; the density of X is x^(p - 1) (1 - x)^(q - 1) / B(p, q) on [0, 1]. */
+/* a + beta X, never outside; the density of X is x^(p - 1) (1 - x)^(q - 1) / B(p, q) on [0, 1]. If a
+   shape is 1 each takes one uniform number. */
 int32_t _ebodRngBeta(int32_t method, StreamHeader* stream, int32_t n, double* r, double p, double q, double a,
                      double beta);
 int32_t _ebosRngBeta(int32_t method, StreamHeader* stream, int32_t n, float* r, float p, float q, float a,

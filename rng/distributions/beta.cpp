@@ -6,13 +6,6 @@ namespace {
 
 constexpr std::int32_t block = 512;  // candidates
 
-template <class T>
-void power(std::int32_t n, T* x, T exponent) {
-  apply(Kernels<T>::ln, n, x, x);
-  for (std::int32_t k = 0; k < n; ++k) x[k] *= exponent;
-  apply(Kernels<T>::exp, n, x, x);
-}
-
 // Both shapes below 1, by Johnk: X / (X + Y) of X = u^(1/p) and Y = v^(1/q), as long as X + Y <= 1
 template <class T>
 std::int32_t johnk(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {

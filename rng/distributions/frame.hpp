@@ -60,6 +60,14 @@ T accurate(void (*const (&table)[3])(int, const T*, T*), T x) {
   return x;
 }
 
+// Powers x^exponent
+template <class T>
+void power(std::int32_t n, T* x, T exponent) {
+  apply(Kernels<T>::ln, n, x, x);
+  for (std::int32_t k = 0; k < n; ++k) x[k] *= exponent;
+  apply(Kernels<T>::exp, n, x, x);
+}
+
 // Roots by the processor's exact instruction: a seed gives the same numbers on every make.
 template <class T>
 void roots(std::int32_t n, T* x) {

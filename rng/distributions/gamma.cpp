@@ -118,13 +118,6 @@ std::int32_t marsagliaTsang(StreamHeader* stream, std::int32_t n, T* r, T alpha)
 
 // ---- Shapes below 1 ----
 
-template <class T>
-void power(std::int32_t n, T* x, T exponent) {
-  apply(Kernels<T>::ln, n, x, x);
-  for (std::int32_t k = 0; k < n; ++k) x[k] *= exponent;
-  apply(Kernels<T>::exp, n, x, x);
-}
-
 // From 0.6 on: Weibull numbers Z^(1 / alpha)
 template <class T>
 std::int32_t fromWeibull(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
