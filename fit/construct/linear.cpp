@@ -11,18 +11,32 @@ namespace {
 
 constexpr std::int64_t manyValues = 128, tileCells = 1024, tileFunctions = 4, parallelTiles = 5;
 
+// The cells from begin to end of the functions j to last - 1.
 template <class T, bool uniform>
-void writeTile(const DFTask& task, std::int64_t j, std::int64_t begin, std::int64_t end, bool many) {
-  Curve<T, uniform> f(task, j);
-  f.r = T(f.nx - 1) / (f.x[1] - f.x[0]);
-  inStretches(f, begin, end, [=](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
-    abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
-      const V y = load<V>(f.y + i), difference = load<V>(f.y + i + 1) - y;
-      const V slope =
-          uniform || many ? difference * f.template reciprocal<V>(i) : difference / f.template length<V>(i);
-      storeCells(f.c + 2 * i, y, slope);
-    });
-  });
+void writeTile(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
+               bool many) {
+  const bool shared = !uniform && many && last - j > 1;
+  for (; begin < end; begin += stretchCells) {
+    const std::int64_t stop = std::min(begin + stretchCells, end);
+    T room[stretchCells];
+    const Window<T> inverse = {room, begin};
+    for (std::int64_t k = j; k < last; ++k) {
+      Curve<T, uniform> whole(task, k);
+      whole.r = T(whole.nx - 1) / (whole.x[1] - whole.x[0]);
+      if (shared && k == j)
+        abreast<T>(begin, stop,
+                   [=]<class V>(V, std::int64_t i) { store(inverse + i, whole.template reciprocal<V>(i)); });
+      inStretches(whole, begin, stop, [=](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
+        abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
+          const V y = load<V>(f.y + i), difference = load<V>(f.y + i + 1) - y;
+          const V slope = shared            ? difference * load<V>(inverse + i)
+                          : uniform || many ? difference * f.template reciprocal<V>(i)
+                                            : difference / f.template length<V>(i);
+          storeCells(f.c + 2 * i, y, slope);
+        });
+      });
+    }
+  }
 }
 
 template <class T, bool uniform>
@@ -32,8 +46,8 @@ void write(const DFTask& task, const zyn_threading* services) {
   const std::int64_t blocks = ceiling(cells, tileCells), tiles = blocks * ceiling(ny, tileFunctions);
   auto tile = [&](std::int64_t t, std::int64_t) {
     const std::int64_t begin = t % blocks * tileCells, first = t / blocks * tileFunctions;
-    for (std::int64_t j = first; j < std::min(first + tileFunctions, ny); ++j)
-      writeTile<T, uniform>(task, j, begin, std::min(begin + tileCells, cells), many);
+    writeTile<T, uniform>(task, first, std::min(first + tileFunctions, ny), begin,
+                          std::min(begin + tileCells, cells), many);
   };
   const bool parallel = many && tiles >= parallelTiles;
   runTasks(parallel ? services : nullptr, tiles, parallel ? std::min(threadCount(services), tiles) : 1, tile);

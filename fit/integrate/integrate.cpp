@@ -44,7 +44,7 @@ class Integration {
         right_(request.rightLimits, request.rightSearch, rightMethod, *this, &rightMark_) {}
 
   std::int32_t run() {
-    if (!request_.callersAlone()) storeSums();
+    if (!request_.inside.function) storeSums();
     const std::int64_t n = request_.count, threads = threadCount(request_.services);
     if (threads < 2 || n < fewestForThreads_) return runBlocks(0, n);
 
