@@ -71,7 +71,7 @@ class Stretch {
     for (std::int32_t i = order; --i > 0;) r = (n - (i - 1)) * inverse[i] * (difference_[i] + r);
     return difference_[0] + r;
   }
-  // The most terms whose sum is not above `most`, without the last
+  // How many terms have a sum of at most `most`, the last one not counted
   double count(double most) const {
     double n = most / difference_[0];
     for (std::int32_t round = 0; round < 2; ++round)
@@ -151,19 +151,34 @@ class Curve {
     const double distance = fromOrigin(x);
     return from(x, std::log1p(distance / all_), std::log1p(distance / origin_));
   }
-  // The same in two steps, with the logarithms of 1 + w taken between them
-  void prepare(double x, double& wAll, double& w) const {
-    const double distance = fromOrigin(x);
-    wAll = distance / all_;
-    w = distance / origin_;
+  // The same for many
+  void evaluate(std::int32_t n, const double* x, double* r) const {
+    double all[mostPairs], near[mostPairs];
+    divide(n, x, all, near);
+    callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, n, all, all);
+    callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, n, near, near);
+    combine(n, x, all, near, r);
+  }
+
+ private:
+  WIDEST void divide(std::int32_t n, const double* x, double* all, double* near) const {
+    const Curve curve = *this;
+    for (std::int32_t k = 0; k < n; ++k) {
+      const double distance = curve.fromOrigin(x[k]);
+      all[k] = distance / curve.all_;
+      near[k] = distance / curve.origin_;
+    }
+  }
+  WIDEST void combine(std::int32_t n, const double* x, const double* all, const double* near,
+                      double* r) const {
+    const Curve curve = *this;
+    for (std::int32_t k = 0; k < n; ++k) r[k] = curve.from(x[k], all[k], near[k]);
   }
   double from(double x, double lnAll, double ln) const {
     const double distance = fromOrigin(x), y = origin_ + distance, all = all_ + distance;
     return distance * slope_ + (all + 0.5) * lnAll - (y + 0.5) * ln + correction(all) - correction(y) +
            corrections_ - (x < 1 ? lnFirstStep_ : 0) - atMode_;
   }
-
- private:
   double fromOrigin(double x) const { return std::max(x, 1.0) - origin_; }
   // Of Stirling's series
   static double correction(double x) {
@@ -308,13 +323,15 @@ class Rejection {
 
   // Candidates leave in u what lies below the ratio for sure, so that most need no closer look.
   WIDEST void inMiddle(Piece& piece) const {
+    const Real width = hat_.width, start = hat_.start, middle = hat_.mode + Real(0.5);
+    const auto right = hat_.chordRight, left = hat_.chordLeft;
+    for (std::int32_t k = 0; k < piece.n; ++k) piece.x[k] = width * piece.u[k] + start;
     for (std::int32_t k = 0; k < piece.n; ++k) {
-      const Real x = hat_.width * piece.u[k] + hat_.start;
-      const Real right = hat_.chordRight.slope * x + hat_.chordRight.atZero;
-      const Real left = hat_.chordLeft.slope * x + hat_.chordLeft.atZero;
-      piece.u[k] = x > hat_.mode + Real(0.5) ? right : left;
-      piece.x[k] = whole(x);
+      const Real isRight = piece.x[k] > middle ? 1 : 0, isLeft = 1 - isRight;  // no branch that way
+      piece.u[k] = (isRight * right.slope + isLeft * left.slope) * piece.x[k] +
+                   (isRight * right.atZero + isLeft * left.atZero);
     }
+    for (std::int32_t k = 0; k < piece.n; ++k) piece.x[k] = whole(piece.x[k]);
   }
   WIDEST void onLine(Piece& piece, const Line& line) const {
     for (std::int32_t k = 0; k < piece.n; ++k) piece.x[k] = line.scale * piece.u[k] + line.shift;
@@ -354,18 +371,15 @@ class Rejection {
     if (count > 0) testFar(piece, unclear, count);
   }
   void testFar(Piece& piece, const std::int32_t* unclear, std::int32_t count) const {
-    double lnV[mostPairs], lnAll[mostPairs], ln[mostPairs];
+    double lnV[mostPairs], x[mostPairs], bound[mostPairs];
     for (std::int32_t j = 0; j < count; ++j) {
       lnV[j] = piece.v[unclear[j]];
-      curve_.prepare(piece.x[unclear[j]], lnAll[j], ln[j]);
+      x[j] = piece.x[unclear[j]];
     }
-    callKernel(zyn_arq_kernel_dLn_ttab, slotEP, count, lnV, lnV);
-    callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, count, lnAll, lnAll);
-    callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, count, ln, ln);
-    for (std::int32_t j = 0; j < count; ++j) {
-      Real& x = piece.x[unclear[j]];
-      if (lnV[j] > curve_.from(x, lnAll[j], ln[j])) x = -1;
-    }
+    apply(Kernels<double>::ln, count, lnV, lnV);
+    curve_.evaluate(count, x, bound);
+    for (std::int32_t j = 0; j < count; ++j)
+      piece.x[unclear[j]] = lnV[j] > bound[j] ? -1 : static_cast<Real>(x[j]);
   }
 
   const FailuresHat<Real> hat_;
