@@ -81,15 +81,12 @@ struct BinomialHat {
 template <class Real>
 class Rejection {
  public:
-  Rejection(const BinomialHat<Real>& hat, std::int32_t trials) : hat_(hat), trials_(trials) {
-    ratio_[reach] = 1;
-    for (std::int32_t j = 0; j < reach; ++j) {
-      ratio_[reach + 1 + j] = hat.above[j];
-      ratio_[reach - 1 - j] = hat.below[j];
-    }
-    failuresAtMode_ = Real(trials) + 1 - hat.mode;
-    corrections_ = correction(hat.mode + 1) + correction(failuresAtMode_);
-  }
+  Rejection(const BinomialHat<Real>& hat, std::int32_t trials)
+      : hat_(hat),
+        trials_(trials),
+        failuresAtMode_(Real(trials) + 1 - hat.mode),
+        corrections_(correction(hat.mode + 1) + correction(failuresAtMode_)),
+        near_(hat.mode, hat.below, hat.above) {}
 
   std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
     sorted_.sort(m, pairs, hat_.bounds);
@@ -134,21 +131,15 @@ class Rejection {
   }
 
   void test(Piece& piece) const {
-    constexpr Real least = std::numeric_limits<Real>::min();  // heights of 0 and less lie below every density
+    std::int32_t far[mostPairs];
+    const std::int32_t count = near_.test(piece, 0, far);
+    if (count == 0) return;
     Real lnV[mostPairs];
-    const bool isWide = hat_.variance > 300;  // many candidates lie out of reach
-    if (isWide) {
-      for (std::int32_t k = 0; k < piece.n; ++k) lnV[k] = std::max(piece.v[k], least);
-      apply(Kernels<Real>::ln, piece.n, lnV, lnV);
-    }
-    for (std::int32_t k = 0; k < piece.n; ++k) {
-      const Real y = piece.x[k], distance = y - hat_.mode;
-      const bool isNear = std::abs(distance) <= reach;
-      bool accepted = piece.v[k] <= ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : 0];
-      if (!isNear) [[unlikely]]
-        accepted = y >= 0 && acceptsFar(y, piece.v[k], isWide ? lnV[k] : lnOf(std::max(piece.v[k], least)));
-      piece.x[k] = accepted ? y : -1;
-    }
+    for (std::int32_t j = 0; j < count; ++j)  // heights of 0 and less lie below every ratio
+      lnV[j] = std::max(piece.v[far[j]], std::numeric_limits<Real>::min());
+    apply(Kernels<Real>::ln, count, lnV, lnV);
+    for (std::int32_t j = 0; j < count; ++j)
+      if (const std::int32_t k = far[j]; !acceptsFar(piece.x[k], piece.v[k], lnV[j])) piece.x[k] = -1;
   }
 
   bool acceptsFar(Real y, Real v, Real lnV) const {
@@ -179,7 +170,8 @@ class Rejection {
 
   const BinomialHat<Real> hat_;
   const std::int32_t trials_;
-  Real failuresAtMode_, corrections_, ratio_[2 * reach + 1];
+  const Real failuresAtMode_, corrections_;
+  const NearMode<Real, reach> near_;
   Sorted sorted_;
 };
 

@@ -162,13 +162,7 @@ template <class Real>
 class Rejection {
  public:
   Rejection(const SampleHat<Real>& hat, const Folded& of)
-      : hat_(hat), of_(of), mode_(hat.centre - Real(0.5)) {
-    ratio_[reach] = 1;
-    for (std::int32_t k = 0; k < reach; ++k) {
-      ratio_[reach + 1 + k] = hat.above[k];
-      ratio_[reach - 1 - k] = hat.below[k];
-    }
-  }
+      : hat_(hat), of_(of), mode_(hat.centre - Real(0.5)), near_(mode_, hat.below, hat.above) {}
 
   std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
     sorted_.sort(m, pairs, {hat_.p1, hat_.p2}, hat_.p3);
@@ -199,15 +193,8 @@ class Rejection {
   }
 
   void test(Piece& piece) const {
-    std::int32_t far[mostPairs], count = 0;
-    for (std::int32_t k = 0; k < piece.n; ++k) {
-      const Real x = piece.x[k], distance = x - mode_;
-      const bool isNear = std::abs(distance) <= reach;
-      const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : reach];
-      far[count] = k;
-      count += !isNear & (x >= 1);
-      piece.x[k] = isNear & (piece.v[k] > ratio) ? -1 : x;
-    }
+    std::int32_t far[mostPairs];
+    const std::int32_t count = near_.test(piece, 1, far);
     if (count > 0) testFar(piece, far, count);
   }
   void testFar(Piece& piece, const std::int32_t* far, std::int32_t count) const {
@@ -257,7 +244,7 @@ class Rejection {
   const SampleHat<Real> hat_;
   const Folded of_;
   const Real mode_;
-  Real ratio_[2 * reach + 1];
+  const NearMode<Real, reach> near_;
   Sorted sorted_;
 };
 

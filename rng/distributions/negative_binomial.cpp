@@ -293,13 +293,8 @@ struct FailuresHat {
 template <class Real>
 class Rejection {
  public:
-  Rejection(const FailuresHat<Real>& hat, const Shape& of) : hat_(hat), curve_(of, hat.mode) {
-    ratio_[reach] = 1;
-    for (std::int32_t k = 0; k < reach; ++k) {
-      ratio_[reach + 1 + k] = hat.above[k];
-      ratio_[reach - 1 - k] = hat.below[k];
-    }
-  }
+  Rejection(const FailuresHat<Real>& hat, const Shape& of)
+      : hat_(hat), curve_(of, hat.mode), near_(hat.mode, hat.below, hat.above) {}
 
   std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
     sorted_.sort(m, pairs, hat_.bounds);
@@ -358,16 +353,8 @@ class Rejection {
   }
 
   void test(Piece& piece) const {
-    std::int32_t unclear[mostPairs], count = 0;
-    for (std::int32_t k = 0; k < piece.n; ++k) {
-      const Real x = piece.x[k], v = piece.v[k], distance = x - hat_.mode;
-      const bool isNear = std::abs(distance) <= reach;
-      const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : reach];
-      const bool isBelow = v <= piece.u[k];
-      unclear[count] = k;
-      count += !isBelow & !isNear & (x >= 0);
-      piece.x[k] = !isBelow & isNear & (v > ratio) ? -1 : x;
-    }
+    std::int32_t unclear[mostPairs];
+    const std::int32_t count = near_.template test<true>(piece, 0, unclear);
     if (count > 0) testFar(piece, unclear, count);
   }
   void testFar(Piece& piece, const std::int32_t* unclear, std::int32_t count) const {
@@ -384,7 +371,7 @@ class Rejection {
 
   const FailuresHat<Real> hat_;
   const Curve curve_;
-  Real ratio_[2 * reach + 1];
+  const NearMode<Real, reach> near_;
   Sorted sorted_;
 };
 

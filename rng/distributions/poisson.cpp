@@ -59,13 +59,7 @@ struct PoissonHat {
 template <class Real>
 class Rejection {
  public:
-  explicit Rejection(const PoissonHat<Real>& hat) : hat_(hat) {
-    ratio_[reach] = 1;
-    for (std::int32_t k = 0; k < reach; ++k) {
-      ratio_[reach + 1 + k] = hat.above[k];
-      ratio_[reach - 1 - k] = hat.below[k];
-    }
-  }
+  explicit Rejection(const PoissonHat<Real>& hat) : hat_(hat), near_(hat.mode, hat.below, hat.above) {}
 
   std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
     sorted_.sort(m, pairs, {hat_.p1, hat_.p2, hat_.p3}, hat_.p4);
@@ -112,49 +106,46 @@ class Rejection {
   }
 
   void test(Piece& piece) const {
-    if (piece.n == 0) return;
-    if (hat_.mean > 100) {
-      Real lnV[mostPairs], lnRatio[mostPairs];
-      invert(piece, lnRatio);
-      apply(Kernels<Real>::ln, piece.n, piece.v, lnV);
-      apply(Kernels<Real>::ln, piece.n, lnRatio, lnRatio);
-      compare(piece, lnV, lnRatio);
-      return;
-    }
-    for (std::int32_t k = 0; k < piece.n; ++k) {
-      const Real y = piece.x[k], distance = y - hat_.mode;
-      const bool isNear = std::abs(distance) <= reach;
-      bool accepted = piece.v[k] <= ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : 0];
-      if (!isNear) [[unlikely]]
-        accepted = y >= 1 && acceptsFar(y, piece.v[k]);
-      piece.x[k] = accepted ? y : -1;
-    }
+    std::int32_t far[mostPairs];
+    const std::int32_t count = near_.test(piece, 1, far);
+    if (count == 0) return;
+    if (hat_.mean > 100) return testFar(piece, far, count);
+    for (std::int32_t j = 0; j < count; ++j)
+      if (const std::int32_t k = far[j]; piece.v[k] > ratioByWalking(piece.x[k], piece.v[k])) piece.x[k] = -1;
   }
-  WIDEST void invert(const Piece& piece, Real* ratio) const {
-    for (std::int32_t k = 0; k < piece.n; ++k) ratio[k] = hat_.mean * (1 / std::max(piece.x[k], Real(1)));
+  void testFar(Piece& piece, const std::int32_t* far, std::int32_t count) const {
+    Real x[mostPairs], lnV[mostPairs], lnRatio[mostPairs];
+    for (std::int32_t j = 0; j < count; ++j) {
+      x[j] = piece.x[far[j]];
+      lnV[j] = std::max(piece.v[far[j]], std::numeric_limits<Real>::min());
+      lnRatio[j] = hat_.mean * (1 / x[j]);
+    }
+    apply(Kernels<Real>::ln, count, lnV, lnV);
+    apply(Kernels<Real>::ln, count, lnRatio, lnRatio);
+    compare(count, lnV, lnRatio, x);
+    for (std::int32_t j = 0; j < count; ++j) piece.x[far[j]] = x[j];
   }
-  WIDEST void compare(Piece& piece, const Real* lnV, const Real* lnRatio) const {
-    for (std::int32_t k = 0; k < piece.n; ++k) {
-      const Real y = piece.x[k], w = 1 / y;
+  WIDEST void compare(std::int32_t n, const Real* lnV, const Real* lnRatio, Real* x) const {
+    for (std::int32_t j = 0; j < n; ++j) {
+      const Real y = x[j], w = 1 / y;
       const Real bound =
-          hat_.atMode + y + (y + Real(0.5)) * lnRatio[k] - Real(1 / 12.0) * w - Real(1 / 360.0) * (w * w * w);
-      piece.x[k] = lnV[k] > bound ? -1 : y;
+          hat_.atMode + y + (y + Real(0.5)) * lnRatio[j] - Real(1 / 12.0) * w - Real(1 / 360.0) * (w * w * w);
+      x[j] = lnV[j] > bound ? -1 : y;
     }
   }
-
-  bool acceptsFar(Real y, Real v) const {
+  Real ratioByWalking(Real y, Real v) const {
     if (y > hat_.mode) {
       Real ratio = hat_.above[reach - 1];
       for (Real j = hat_.mode + reach; j < y && v <= ratio;) ratio *= hat_.mean / (j += 1);
-      return v <= ratio;
+      return ratio;
     }
     Real ratio = hat_.below[reach - 1];
     for (Real j = hat_.mode - reach; j > y && v <= ratio; j -= 1) ratio *= j / hat_.mean;
-    return v <= ratio;
+    return ratio;
   }
 
   const PoissonHat<Real> hat_;
-  Real ratio_[2 * reach + 1];
+  const NearMode<Real, reach> near_;
   Sorted sorted_;
 };
 

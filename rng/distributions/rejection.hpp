@@ -68,4 +68,36 @@ class Hat {
   std::uint8_t chosen_[mostPairs];
 };
 
+// The probabilities of the values up to `reach` from the mode, as ratios to the mode's own
+template <class Real, std::int32_t reach>
+class NearMode {
+ public:
+  NearMode(Real mode, const Real (&below)[reach], const Real (&above)[reach]) : mode_(mode) {
+    ratio_[reach] = 1;
+    for (std::int32_t k = 0; k < reach; ++k) {
+      ratio_[reach + 1 + k] = above[k];
+      ratio_[reach - 1 - k] = below[k];
+    }
+  }
+
+  // Rejects candidates whose v lies above the ratio. Lists those from `least` on whose ratio is not known and
+  // answers how many they are. If the piece `hasBounds`, v up to u is accepted without a look.
+  template <bool hasBounds = false>
+  std::int32_t test(auto& piece, Real least, std::int32_t* far) const {
+    std::int32_t count = 0;
+    for (std::int32_t k = 0; k < piece.n; ++k) {
+      const Real x = piece.x[k], v = piece.v[k], distance = x - mode_;
+      const bool isNear = std::abs(distance) <= reach, isSure = hasBounds && v <= piece.u[k];
+      const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : reach];
+      far[count] = k;
+      count += !isSure & !isNear & (x >= least);
+      piece.x[k] = !isSure & isNear & (v > ratio) ? -1 : x;
+    }
+    return count;
+  }
+
+ private:
+  Real mode_, ratio_[2 * reach + 1];
+};
+
 }  // namespace rng
