@@ -1,5 +1,6 @@
 // Complex functions beside those of std::complex, which take one number at a time
 #include <complex>
+#include <random>
 
 #include "bench/vecmath/peers.hpp"
 #include "zyn_vecmath.h"
@@ -15,17 +16,19 @@ void store(auto x, float& r) { r = x; }
 void store(auto x, double& r) { r = x; }
 void store(auto z, auto& r) { r = {z.real(), z.imag()}; }
 
-// Parts from -3 to 3; another prime gives another order.
+// Parts from -3 to 3. They are random: products of evenly spread ones cancel too often.
 template <class A>
-std::vector<A> numbers(int n, long prime = 7919) {
-  if constexpr (std::is_floating_point_v<A>) {
-    return bench::Range<A>{-3, 3}.values(n, prime);
-  } else {
-    const auto parts = numbers<decltype(A::re)>(2 * n, prime);
-    std::vector<A> z(n);
-    for (int i = 0; i < n; ++i) z[i] = {parts[2 * i], parts[2 * i + 1]};
-    return z;
+std::vector<A> numbers(int n, int seed = 1) {
+  std::mt19937 random(seed);
+  std::uniform_real_distribution<double> part(-3, 3);
+  std::vector<A> x(n);
+  for (A& v : x) {
+    if constexpr (std::is_floating_point_v<A>)
+      v = part(random);
+    else
+      v.re = part(random), v.im = part(random);
   }
+  return x;
 }
 
 // The kernels of a dispatch table, each once
@@ -53,7 +56,7 @@ void compareFunction(const std::string& type, void (*(&table)[3])(int, const A*,
 template <class C>
 void compareFunction(const std::string& type, void (*(&table)[3])(int, const C*, const C*, C*), int n,
                      auto peer) {
-  const std::vector<C> a = numbers<C>(n), b = numbers<C>(n, 104729);
+  const std::vector<C> a = numbers<C>(n), b = numbers<C>(n, 2);
   std::vector<C> r(n);
   const auto theirs = [&] {
     for (int i = 0; i < n; ++i) store(peer(standard(a[i]), standard(b[i])), r[i]);
