@@ -9,11 +9,30 @@ namespace vecmath {
 
 namespace {
 
-// sqrt(a); and what is never zero, for quotients of zeros
-inline F64 rootOf(F64 a) { return sqrt(a); }
-inline LongF64 rootOf(LongF64 a) { return root(a.high, F64{}, a.low); }
-inline F64 positive(F64 a) { return max(a, constant<0x1p-1022>); }
-inline LongF64 positive(LongF64 a) { return {positive(a.high), a.low}; }
+// s = sqrt(a) and y / 2s, both from one division
+template <class N>
+struct Root {
+  N s;
+  F64 inverse;  // 1 / 2s
+  explicit Root(N a) {
+    const F64 r = sqrt(sum(a));
+    inverse = 0.5 / max(r, constant<0x1p-1022>);
+    if constexpr (std::is_same_v<N, F64>) {
+      s = r;
+    } else {
+      const F64 h = head(r), t = r - h;
+      s = {h, t + (((a.high - h * h) + (a.low - 2 * h * t)) - t * t) * inverse};
+    }
+  }
+  F64 other(N y) const {
+    if constexpr (std::is_same_v<N, F64>) {
+      return y * inverse;
+    } else {
+      const F64 q = head(sum(y) * inverse), twice = 2 * q;
+      return q + ((y.high - twice * s.high) + (y.low - twice * s.low)) * inverse;
+    }
+  }
+};
 
 // The parts of a root from their magnitudes
 template <class V>
@@ -27,17 +46,38 @@ struct SqrtOf {
   template <class N>
   static C64 of(const C64& z) {
     const N x = number<N>(abs(z.re)), y = number<N>(abs(z.im));
-    const N larger = rootOf(timesPower(rootOfSquares(x, y) + x, 0.5));
-    return placed(sum(larger), sum(timesPower(y / positive(larger), 0.5)), z);
+    const Root<N> root(timesPower(rootOfSquares(x, y) + x, 0.5));
+    return placed(sum(root.s), root.other(y), z);
   }
 };
 
 template <class V>
-using Sqrt = Elementary<V, SqrtOf>;
+struct Sqrt : Elementary<V, SqrtOf> {
+  static constexpr int abreast = isFloat<V> ? 2 : 4;  // the roots of doubles wait for each other
+};
+
+struct QuickSqrt : Sqrt<F32> {
+  static constexpr int abreast = 4;
+  static I32 eval(C32 z, C32& r) {
+    constexpr int exponent = 1 << 23;
+    const I32 left = outside(z.re, 0, 0x1p127f) | outside(z.im, 0, 0x1p127f);
+    z = harmless(z, left);
+    const F32 x = abs(z.re), y = abs(z.im);
+    // Squares neither overflow nor underflow of numbers that an even power of two brings next to 1, the
+    // smaller one, if it is too small to matter, replaced by one that is not.
+    const I32 larger = max((I32)x, (I32)y), smaller = max((I32)min(x, y), larger - 30 * exponent);
+    const I32 power = larger & 254 * exponent;
+    const F32 scale = (F32)(253 * exponent - power), a = (F32)larger * scale, b = (F32)smaller * scale;
+    const F32 sum = sqrt(a * a + b * b) + select(x < y, b, a);
+    const F32 root = sqrt(0.5f * sum) * (F32)((power >> 1) + 64 * exponent);
+    r = placed(root, y / max(root + root, constant<0x1p-126f>), z);
+    return left;
+  }
+};
 
 }  // namespace
 
-ARQ_EXPORT(c, Sqrt, Sqrt<F32>, Sqrt<F32>, Sqrt<F32>, 16.26, 36.04f, 16.26f)
+ARQ_EXPORT(c, Sqrt, QuickSqrt, Sqrt<F32>, QuickSqrt, 16.26, 36.04f, 16.26f)
 ARQ_EXPORT(z, Sqrt, Sqrt<F64>, Sqrt<F64>, Sqrt<F64>, 196.22f, 196.22f, 196.22f)
 
 }  // namespace vecmath
