@@ -12,6 +12,7 @@ TEST_F(Gamma, Float) {
   for (const Known<float>& k : {
            FLOATS(LGamma, 1, 0),
            FLOATS(LGamma, 2, 0),
+           FLOATS(LGamma, 511.9375f, 2679.43231658584944f),
            FLOATS(LGamma, 0, inf, 2),
            FLOATS(LGamma, -3, inf, 2),
            FLOATS(LGamma, -0x1p30f, inf, 2),

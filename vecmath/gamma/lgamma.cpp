@@ -32,7 +32,7 @@ struct LGamma : OneByOne<V> {
 F64 ofPositive(F64 x) {
   const F64 ln = explog::lnLA(x);
   const I64 small = x < 0.875;
-  const F64 t = min(x + masked(small, constant<1.0>), constant<511.0>);
+  const F64 t = min(x + masked(small, constant<1.0>), constant<0x1.fffffep8>);
   F64 c[12];
   lookup(lnGammaFloat, ((I64)t >> 50) - (std::bit_cast<std::int64_t>(0.875) >> 50), c);
   const F64 f = t - c[11], z = f * f;
