@@ -6,18 +6,16 @@
 
 namespace vecmath {
 
-// Of |x| up to 65536
+// The sine and the cosine of |x| up to 65536; `low` may continue x.
 template <class N>
-Both<N> circular(F64 x);
-template <>
-inline Both<LongF64> circular(F64 x) {
-  const auto [point, rest, restLow] = reduceToCircle(abs(x));
+requires std::is_same_v<N, LongF64> Both<LongF64> circular(F64 x, auto... low) {
+  const auto [point, rest, low1] = reduceToCircle(abs(x));
+  const F64 restLow = (low1 + ... + flipSign(low, x));
   const LongF64 sine = sineParts<Sum::single>(point, rest, restLow);
-  return {{flipSign(sine.high, x), flipSign(sine.low, x)},
-          sineParts<Sum::single>((point + 128) & 511, rest, restLow)};
+  return {flipSign(sine, x), sineParts<Sum::single>((point + 128) & 511, rest, restLow)};
 }
-template <>
-inline Both<F64> circular(F64 x) {  // from the nearest quarter turn
+template <class N>
+requires std::is_same_v<N, F64> Both<F64> circular(F64 x) {  // from the nearest quarter turn
   const auto quarters = nearest(x * constant<0x1.45f306dc9c883p-1>);
   const F64 r = withoutMultiple<0x1.921fb544p0, 0x1.0b4611a626331p-34>(x, quarters.n), z = r * r;
   const F64 sine =  // as a product, which keeps the sign of zero
@@ -84,7 +82,7 @@ Both<N> hyperbolic(F64 x) {
     const LongF64 sinh = addSmaller(
         sum, (((minus.high - sum) + first.high) + first.low) +
                  ((minusLow + plus.high * (step.restLow + sinh1)) + (minus.high * cosh1 + plusLow * r)));
-    return {{flipSign(sinh.high, x), flipSign(sinh.low, x)}, cosh};
+    return {flipSign(sinh, x), cosh};
   }
 }
 

@@ -7,19 +7,6 @@ namespace vecmath {
 
 namespace {
 
-template <class N>
-struct Polar {
-  N twiceLog, angle;
-  explicit Polar(const C64& z) {
-    const F64 width = abs(z.re), height = abs(z.im);
-    const N longer = number<N>(max(width, height)), shorter = number<N>(min(width, height));
-    const F64 square = width * width + height * height;
-    const F64 one = masked(abs(square - 1) < 0.25, constant<1.0>);
-    twiceLog = logarithm(squares(longer, shorter, one), one);
-    angle = vecmath::angle(number<N>(height), number<N>(z.re));
-  }
-};
-
 struct LnOf {
   static constexpr auto single = extCLog;
   static constexpr Sse sse = Sse::byMode;

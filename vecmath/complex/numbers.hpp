@@ -20,7 +20,9 @@ inline LongF64 timesPower(LongF64 a, double power) { return {a.high * power, a.l
 inline F64 timesPower(F64 a, double power) { return a * power; }
 inline F64 leading(LongF64 a) { return a.high; }
 inline F64 leading(F64 a) { return a; }
-inline LongF64 abs(LongF64 a) { return {::abs(a.high), flipSign(a.low, a.high)}; }
+inline LongF64 abs(LongF64 a) { return {::abs(a.high), ::flipSign(a.low, a.high)}; }
+using ::flipSign;
+inline LongF64 flipSign(LongF64 a, F64 sign) { return {flipSign(a.high, sign), flipSign(a.low, sign)}; }
 using ::select;
 inline LongF64 select(I64 mask, LongF64 a, LongF64 b) {
   return {select(mask, a.high, b.high), select(mask, a.low, b.low)};

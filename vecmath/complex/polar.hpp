@@ -42,7 +42,8 @@ struct NearLogarithm {
 inline F64 logarithm(F64 w, F64 one) {
   const NearLogarithm near(one + w);
   const F64 r = near.c * w + (near.c * one - 1);
-  return near.high + (r + r * r * horner<-0.5, 0x1.5555555555556p-2, -0x1.fffffffe9b739p-3>(r));
+  const F64 rest = horner<-0.5, 0x1.5555555555556p-2, -0x1.fffffffe9b739p-3, 0x1.999999985caafp-3>(r);
+  return near.high + (r + (near.low + r * r * rest));
 }
 inline LongF64 logarithm(LongF64 w, F64 one) {
   const NearLogarithm near(one + sum(w));
@@ -80,5 +81,19 @@ inline LongF64 angle(LongF64 y, LongF64 x) {
   const F64 rest = horner<-0x1.5555555555546p-2, 0x1.9999999105bbdp-3, -0x1.248cc368bb603p-3>(z);
   return {s, ((near.high - s) + t.high) + ((near.low + t.low) + u * z * rest)};
 }
+
+// 2 ln |z| and the angle of z without its sign
+template <class N>
+struct Polar {
+  N twiceLog, angle;
+  explicit Polar(const C64& z) {
+    const F64 width = abs(z.re), height = abs(z.im);
+    const N longer = number<N>(max(width, height)), shorter = number<N>(min(width, height));
+    const F64 square = width * width + height * height;
+    const F64 one = masked(abs(square - 1) < 0.25, constant<1.0>);
+    twiceLog = logarithm(squares(longer, shorter, one), one);
+    angle = vecmath::angle(number<N>(height), number<N>(z.re));
+  }
+};
 
 }  // namespace vecmath

@@ -46,7 +46,7 @@ struct TanhOf {
   static constexpr auto single = extCTanh;
   template <class V>
   static Integers<V> pole(V x, V y) {
-    return tooLarge(x, y, 350);  // for the squares
+    return tooLarge(x, y, 300);  // which leaves room for the squares and their reciprocals
   }
   template <class N>
   static C64 of(const C64& z) {
