@@ -3,8 +3,8 @@
 //   F::of<N>(z)    with numbers N: long ones for doubles, plain ones for floats
 //   F::single      for the lanes that vectors leave aside, in extended precision
 //
-// It may bring `pole(x, y)`, which marks further lanes to leave aside. With a name it reports: when finite
-// parts, none of them zero, give an infinite one.
+// It may bring `reach`, the magnitudes that its parts must stay below, and `pole(x, y)`, which marks further
+// lanes to leave aside. With a name it reports: when finite parts, none of them zero, give an infinite one.
 #pragma once
 #include "vecmath/complex/extended.hpp"
 #include "vecmath/complex/overflow.hpp"
@@ -13,11 +13,16 @@
 
 namespace vecmath {
 
+struct Reach {
+  double re, im;
+};
 // Infinities and NaNs. Doubles must also leave room for the squares of their rests; zeros are common.
-inline I32 aside(const C32& z) { return outside(z.re, 0, INFINITY) | outside(z.im, 0, INFINITY); }
-inline I64 aside(const C64& z) {
-  const auto marked = [](F64 x) { return outside(x, 0x1p-100, 0x1p100) & (x != 0); };
-  return marked(z.re) | marked(z.im);
+inline I32 aside(const C32& z, Reach most = {INFINITY, INFINITY}) {
+  return outside(z.re, 0, most.re) | outside(z.im, 0, most.im);
+}
+inline I64 aside(const C64& z, Reach most = {0x1p100, 0x1p100}) {
+  const auto marked = [](F64 x, double most) { return outside(x, 0x1p-100, most) & (x != 0); };
+  return marked(z.re, most.re) | marked(z.im, most.im);
 }
 
 template <class C, class I>
@@ -35,17 +40,22 @@ inline C32 byHalves(auto f, const auto&... z) {
   return {narrow(low.re, high.re), narrow(low.im, high.im)};
 }
 
-template <class V, class F>
+// The divisions and roots of doubles wait for each other; functions without them need fewer vectors abreast.
+template <class V, class F, int doublesAbreast = 4>
 struct Elementary : F, Kernel {
   using Numbers = ComplexVector<V>;
   using Number = typename Lanes<Numbers>::Element;
   static constexpr X87 x87 = X87::precision64;
   static constexpr Sse sse =
       isFloat<V> ? Sse::masks : Sse::noFlush;  // floats are rounded as the caller wants
-  static constexpr int abreast = 2;
+  static constexpr int abreast = isFloat<V> ? 2 : doublesAbreast;
 
   static Integers<V> eval(Numbers z, Numbers& r) {
-    Integers<V> left = aside(z);
+    Integers<V> left;
+    if constexpr (requires { F::reach; })
+      left = aside(z, F::reach);
+    else
+      left = aside(z);
     if constexpr (requires { F::pole(z.re, z.im); }) left |= F::pole(z.re, z.im);
     z = harmless(z, left);
     if constexpr (isFloat<V>)
@@ -68,9 +78,10 @@ template <class F, auto function>
 struct Exchanged {
   static constexpr auto single = function;
   template <class V>
-  static Integers<V> pole(V x, V y) {
-    return F::pole(y, x);
+  static Integers<V> pole(V x, V y) requires requires {
+    F::pole(y, x);
   }
+  { return F::pole(y, x); }
   template <class N>
   static C64 of(const C64& z) {
     const C64 r = F::template of<N>({z.im, z.re});

@@ -12,10 +12,7 @@ namespace {
 struct ExpOf {
   static constexpr char name[] = "Exp";
   static constexpr auto single = extCExp;
-  template <class V>
-  static Integers<V> pole(V x, V y) {  // where the factors end, or the parts may be too small for them
-    return (abs(x) > 600) | (abs(y) > 65536);
-  }
+  static constexpr Reach reach = {600, 65536};  // beyond 600 the parts may be too small for two-part products
   template <class N>
   static C64 of(const C64& z) {
     const N size = exponential<N>(z.re);
@@ -33,8 +30,8 @@ struct QuickExpOf : ExpOf {
 };
 
 template <class V>
-using Exp = Elementary<V, ExpOf>;
-using QuickExp = Elementary<F64, QuickExpOf>;
+using Exp = Elementary<V, ExpOf, 2>;
+using QuickExp = Elementary<F64, QuickExpOf, 2>;
 
 }  // namespace
 

@@ -52,9 +52,7 @@ struct SqrtOf {
 };
 
 template <class V>
-struct Sqrt : Elementary<V, SqrtOf> {
-  static constexpr int abreast = isFloat<V> ? 2 : 4;  // the roots of doubles wait for each other
-};
+using Sqrt = Elementary<V, SqrtOf>;
 
 struct QuickSqrt : Sqrt<F32> {
   static constexpr int abreast = 4;

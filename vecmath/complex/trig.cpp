@@ -12,19 +12,10 @@ namespace vecmath {
 
 namespace {
 
-// Numbers beyond the reach of the factors
-template <class V>
-Integers<V> tooLarge(V hyperbolicPart, V circularPart, typename Lanes<V>::Element most) {
-  return (abs(hyperbolicPart) > most) | (abs(circularPart) > 65536);
-}
-
 struct SinhOf {
   static constexpr char name[] = "Sinh";
   static constexpr auto single = extCSinh;
-  template <class V>
-  static Integers<V> pole(V x, V y) {
-    return tooLarge(x, y, 700);
-  }
+  static constexpr Reach reach = {700, 65536};
   template <class N>
   static C64 of(const C64& z) {
     const auto [sinh, cosh] = hyperbolic<N>(z.re);
@@ -44,10 +35,7 @@ struct CoshOf : SinhOf {
 };
 struct TanhOf {
   static constexpr auto single = extCTanh;
-  template <class V>
-  static Integers<V> pole(V x, V y) {
-    return tooLarge(x, y, 300);  // which leaves room for the squares and their reciprocals
-  }
+  static constexpr Reach reach = {300, 65536};  // which leaves room for squares and their reciprocals
   template <class N>
   static C64 of(const C64& z) {
     const auto [sinh, cosh] = hyperbolic<N>(z.re);
@@ -62,29 +50,31 @@ struct TanhOf {
 struct CosOf : CoshOf {
   static constexpr char name[] = "Cos";
   static constexpr auto single = extCCos;
-  template <class V>
-  static Integers<V> pole(V x, V y) {
-    return CoshOf::pole(y, x);
-  }
+  static constexpr Reach reach = {65536, 700};
   template <class N>
   static C64 of(const C64& z) {
     return CoshOf::of<N>({-z.im, z.re});
   }
 };
 struct SinOf : Exchanged<SinhOf, extCSin> {
+  static constexpr Reach reach = CosOf::reach;
   static constexpr char name[] = "Sin";
 };
 
+struct TanOf : Exchanged<TanhOf, extCTan> {
+  static constexpr Reach reach = {65536, 300};
+};
+
 template <class V>
-using Sin = Elementary<V, SinOf>;
+using Sin = Elementary<V, SinOf, 2>;
 template <class V>
-using Cos = Elementary<V, CosOf>;
+using Cos = Elementary<V, CosOf, 2>;
 template <class V>
-using Tan = Elementary<V, Exchanged<TanhOf, extCTan>>;
+using Tan = Elementary<V, TanOf>;
 template <class V>
-using Sinh = Elementary<V, SinhOf>;
+using Sinh = Elementary<V, SinhOf, 2>;
 template <class V>
-using Cosh = Elementary<V, CoshOf>;
+using Cosh = Elementary<V, CoshOf, 2>;
 template <class V>
 using Tanh = Elementary<V, TanhOf>;
 
