@@ -1,7 +1,7 @@
 // e^(x + iy) = e^x cos y + i e^x sin y
 //
 //   float   0.501 ulp in both parts
-//   double  HA 0.505 ulp      LA 2 ulp, of factors rounded before they are multiplied
+//   double  HA 0.505 ulp      LA 2.1 ulp
 #include "vecmath/complex/elementary.hpp"
 #include "vecmath/complex/factors.hpp"
 
@@ -20,12 +20,24 @@ struct ExpOf {
     return {product(size, cosine), product(size, sine)};
   }
 };
+// All factors in two parts, but products rounded, and the sine and the cosine from one row of the table
 struct QuickExpOf : ExpOf {
   template <class N>
   static C64 of(const C64& z) {
-    const F64 size = sum(exponential<LongF64>(z.re));
-    const auto [sine, cosine] = circular<LongF64>(z.im);
-    return {size * sum(cosine), size * sum(sine)};
+    const LongF64 size = exponential<LongF64>(z.re);
+    const auto [point, r, restLow] = reduceToCircle(abs(z.im));
+    F64 row[4];
+    lookup(Circle<F64>::rows, point, row);
+    const auto [cosineHigh, cosineRest, sine, sineLow] = row;
+    const F64 cosine = cosineHigh + cosineRest, cosineLow = (cosineHigh - cosine) + cosineRest;
+    const F64 square = r * r, less = Circle<F64>::cosineRest(square) * square;  // cos r - 1
+    const F64 step = r + (restLow + Circle<F64>::sineRest(square) * square * r);
+    const auto turned = [&](F64 at, F64 low, F64 change) {
+      const LongF64 sum = {at + change, low + at * less};
+      const F64 rest = ((at - sum.high) + change) + sum.low;
+      return size.high * sum.high + (size.high * rest + size.low * sum.high);
+    };
+    return {turned(cosine, cosineLow, -sine * step), flipSign(turned(sine, sineLow, cosine * step), z.im)};
   }
 };
 
