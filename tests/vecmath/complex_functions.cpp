@@ -137,6 +137,43 @@ TEST(ComplexFunctions, Power) {
   const auto c = ofSizes<zyn_complex16>(-6, 6, 5000, 1), d = ofSizes<zyn_complex16>(-3, 1, 5000, 2);
   EXPECT_TRUE(within(4.4, worstParts(_arqzPow, c, d, mpc_pow)));
 }
+// Large exponents leave little of what an error in the logarithm next to the unit circle could hide behind.
+TEST(ComplexFunctions, PowerNextToTheUnitCircle) {
+  const auto a = around<zyn_complex8>({1, 0}, -20, 5000);
+  const auto c = around<zyn_complex16>({1, 0}, -40, 5000);
+  std::vector<zyn_complex8> b;
+  std::vector<zyn_complex16> d;
+  for (const auto& z : a) b.push_back({static_cast<float>(5 / std::hypot(z.re - 1, z.im)), 0.5f});
+  for (const auto& z : c) d.push_back({5 / std::hypot(z.re - 1, z.im), 0.5});
+  EXPECT_TRUE(within(0.58, worstParts(_arqcPow, a, b, mpc_pow)));
+  EXPECT_TRUE(within(4.4, worstParts(_arqzPow, c, d, mpc_pow)));
+}
+// Numbers that vectors serve raise no flag but that of inexact results, whatever lies beside them.
+TEST(ComplexFunctions, Flags) {
+  const auto check = [](const auto& cases, auto numbers) {
+    for (std::size_t i = 0; i < numbers.size(); i += 7) numbers[i] = {0, 0.5};
+    auto r = numbers;
+    for (const auto& c : cases)
+      for (const auto function : c.functions) {
+        _mm_setcsr(0x1F80);
+        function(static_cast<int>(numbers.size()), numbers.data(), r.data());
+        EXPECT_EQ(_mm_getcsr() & ~0x20u, 0x1F80u) << c.name;
+      }
+    _mm_setcsr(0x1F80);
+  };
+  const auto floats = ofSizes<zyn_complex8>(-6, 3, 500);
+  const auto doubles = ofSizes<zyn_complex16>(-6, 3, 500);
+  check(trigonometric<zyn_complex8>(), floats);
+  check(trigonometric<zyn_complex16>(), doubles);
+  check(inverse<zyn_complex8>(), floats);
+  check(inverse<zyn_complex16>(), doubles);
+  check(std::vector<Case<zyn_complex8>>{{"Exp", ACCURACIES_c(Exp), mpc_exp, 0},
+                                        {"Sqrt", ACCURACIES_c(Sqrt), mpc_sqrt, 0}},
+        floats);
+  check(std::vector<Case<zyn_complex16>>{{"Exp", ACCURACIES_z(Exp), mpc_exp, 0},
+                                         {"Sqrt", ACCURACIES_z(Sqrt), mpc_sqrt, 0}},
+        doubles);
+}
 
 // ---- Special values, the same in every accuracy ----
 
@@ -291,6 +328,11 @@ TEST(ComplexFunctions, Overflow) {
   expectListed<zyn_complex16>("Exp", ACCURACIES_z(Exp), {{{800, 1}, {inf, inf}, 3}, {{-800, 1}, {0, 0}}});
   expectListed<zyn_complex8>("Pow", {_arqcPow, _arqcPow_21, _arqcPow_11},
                              {{{10, 10}, {100, 1}, {INFINITY, -INFINITY}, 3}, {{1, 0}, {5, 7}, {1, 0}}});
+  expectListed<zyn_complex16>("Pow", {_arqzPow, _arqzPow_50, _arqzPow_26},
+                              {{{1, 2}, {2, 0}, {-3, 4}},
+                               {{3, -4}, {0, 0}, {1, 0}},
+                               {{2, -0.0}, {3, -0.0}, {8, -0.0}},
+                               {{1e-300, 1e-300}, {-2, 3}, {inf, inf}, 3}});
   zyn_complex16 a[] = {{1, 2}, {10, 10}}, r[2];
   const auto before = _arqSetErrorCallBack(noteReport);
   reported.clear();
