@@ -37,6 +37,7 @@ TEST_F(Gamma, Float) {
            FLOATS(ExpInt1, 0, inf, 2),
            FLOATS(ExpInt1, -1, -nan, 1),
            FLOATS(ExpInt1, inf, 0),
+           FLOATS(ExpInt1, 5e20f, 0),
            FLOATS(ExpInt1, nan, nan),
            ONE(_arqsExpInt1, 1, 0.21938394f),
        })
@@ -61,6 +62,7 @@ TEST_F(Gamma, Double) {
            DOUBLES(ExpInt1, -infinity, -notANumber, 1),
            DOUBLES(ExpInt1, infinity, 0),
            DOUBLES(ExpInt1, 800, 0),
+           DOUBLES(ExpInt1, 3.4684499601508151e167, 0),
            DOUBLES(ExpInt1, 0x1p-1074, 743.8628562564797),
            ONE(_arqdExpInt1, 0.5, 0.5597735947761608),
            ONE(_arqdExpInt1, 10, 4.156968929685325e-06),

@@ -20,7 +20,7 @@ namespace {
 using namespace explog;
 
 // clang-format off
-// For x > 0, in extended precision, and for floats in double
+// For 0 < x <= 800, in extended precision, and for floats in double. The exponentials are wrong for huge x.
 long double expInt1(long double x) {
   if (x <= 1) {
     const long double s = x * x;
@@ -54,7 +54,7 @@ int atAnyPoint(T x, T& y) {
     y = x + x;
   } else if (x > 0 ||
              (sizeof(T) == 8 && bits(x) << 1 != 0 && !std::signbit(x))) {  // subnormal doubles always count
-    y = std::isinf(x) ? 0 : static_cast<T>(expInt1(Wide(x)));
+    y = x > 800 ? 0 : static_cast<T>(expInt1(Wide(x)));
   } else if (x == 0) {
     y = 1 / std::fabs(opaque(x) * 0);
     return singularity;
