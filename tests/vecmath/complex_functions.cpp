@@ -319,6 +319,33 @@ TEST(ComplexFunctions, SpecialValues) {
   }
 }
 
+// Exponential and logarithm of floats flush subnormal numbers where the mode says so, and always round to
+// nearest.
+TEST(ComplexFunctions, ControlStates) {
+  const zyn_complex8 small = {-87, 0.001f}, tiny = {-1e-40f, 0};
+  zyn_complex8 r;
+  _arqcExp(1, &small, &r);
+  EXPECT_NEAR(r.im / 1.6458e-41, 1, 1e-3);
+  _arqcLn(1, &tiny, &r);
+  EXPECT_NEAR(r.re, -92.1034, 1e-3);
+  _arqSetMode(FTZDAZ_ON);
+  _arqcExp(1, &small, &r);
+  EXPECT_EQ(r.im, 0);
+  _arqcLn(1, &tiny, &r);
+  EXPECT_EQ(r.re, -INFINITY);
+  _arqSetMode(FTZDAZ_OFF);
+
+  const auto z = ofSizes<zyn_complex8>(-3, 3, 500);
+  for (const auto function : {_arqcExp, _arqcLn}) {
+    auto nearest = z, upward = z;
+    function(static_cast<int>(z.size()), z.data(), nearest.data());
+    _mm_setcsr(0x1F80 | _MM_ROUND_UP);
+    function(static_cast<int>(z.size()), z.data(), upward.data());
+    _mm_setcsr(0x1F80);
+    EXPECT_TRUE(std::equal(nearest.begin(), nearest.end(), upward.begin(), sameParts<zyn_complex8>));
+  }
+}
+
 // Only finite parts without a zero are reported.
 TEST(ComplexFunctions, Overflow) {
   expectListed<zyn_complex8>("Cosh", ACCURACIES_c(Cosh),

@@ -4,7 +4,8 @@
 //   F::single      for the lanes that vectors leave aside, in extended precision
 //
 // It may bring `reach`, the magnitudes that its parts must stay below, and `pole(x, y)`, which marks further
-// lanes to leave aside. With a name it reports: when finite parts, none of them zero, give an infinite one.
+// lanes to leave aside, and `sseOfFloats`. With a name it reports: when finite parts, none of them zero, give
+// an infinite one.
 #pragma once
 #include "vecmath/complex/extended.hpp"
 #include "vecmath/complex/overflow.hpp"
@@ -46,8 +47,14 @@ struct Elementary : F, Kernel {
   using Numbers = ComplexVector<V>;
   using Number = typename Lanes<Numbers>::Element;
   static constexpr X87 x87 = X87::precision64;
-  static constexpr Sse sse =
-      isFloat<V> ? Sse::masks : Sse::noFlush;  // floats are rounded as the caller wants
+  static constexpr Sse sse = [] {
+    if constexpr (!isFloat<V>)
+      return Sse::noFlush;
+    else if constexpr (requires { F::sseOfFloats; })
+      return F::sseOfFloats;
+    else
+      return Sse::masks;  // rounded as the caller wants
+  }();
   static constexpr int abreast = isFloat<V> ? 2 : doublesAbreast;
 
   static Integers<V> eval(Numbers z, Numbers& r) {

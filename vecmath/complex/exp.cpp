@@ -12,6 +12,7 @@ namespace {
 struct ExpOf {
   static constexpr char name[] = "Exp";
   static constexpr auto single = extCExp;
+  static constexpr Sse sseOfFloats = Sse::byMode;
   static constexpr Reach reach = {600, 65536};  // beyond 600 the parts may be too small for two-part products
   template <class N>
   static C64 of(const C64& z) {

@@ -9,7 +9,7 @@ namespace {
 
 struct LnOf {
   static constexpr auto single = extCLog;
-  static constexpr Sse sse = Sse::byMode;
+  static constexpr Sse sseOfFloats = Sse::byMode;
   template <class V>
   static Integers<V> pole(V x, V y) {
     return (x == 0) & (y == 0);
@@ -29,7 +29,7 @@ inline F64 timesLog10e(LongF64 x) {
 
 struct Log10Of : LnOf {
   static constexpr auto single = extCLog10;
-  static constexpr Sse sse = Sse::noFlush;
+  static constexpr Sse sseOfFloats = Sse::masks;
   template <class N>
   static C64 of(const C64& z) {
     const Polar<N> r(z);
