@@ -6,22 +6,20 @@ namespace vecmath {
 
 namespace {
 
+template <class V>
 struct Abs : Kernel {
-  template <class T>
-  static int special(Complex<T> z, T& r) {
-    return hypotSpecial(z.re, z.im, r);
-  }
+  static auto again(ComplexVector<V> z, V& r) { return hypotAgain(z.re, z.im, r); }
 };
 template <class V>
-struct AbsLA : Abs {
+struct AbsLA : Abs<V> {
   static auto eval(ComplexVector<V> z, V& r) { return hypotLA(z.re, z.im, r); }
 };
 template <class V>
-struct AbsHA : Abs {
+struct AbsHA : Abs<V> {
   static auto eval(ComplexVector<V> z, V& r) { return hypotHA(z.re, z.im, r); }
 };
 template <class V>
-struct AbsEP : Abs {
+struct AbsEP : Abs<V> {
   static auto eval(ComplexVector<V> z, V& r) { return hypotEP(z.re, z.im, r); }
 };
 

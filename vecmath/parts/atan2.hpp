@@ -153,14 +153,13 @@ I64 atan2ByQuotient(F64 y, F64 x, F64& r, F arctangent) {
   return outsideSides(y, x, 0x1p-1020, 0x1p993);
 }
 
-// For lanes that have come back marked: those of the origin are settled, since zeros are common. The
-// direction of a point there is that of its signs.
+// The direction of a point at the origin is that of its signs. Such points are common, so that no other is
+// served here.
 template <class V>
-Integers<V> atan2OfOrigin(Integers<V> marked, V y, V x, V& r) {
-  const Integers<V> origin = marked & (x == 0) & (y == 0);
+Integers<V> atan2OfOrigin(V y, V x, V& r) {
   const V halfTurn = constant<static_cast<typename Lanes<V>::Element>(M_PI)>;
-  r = select(origin, flipSign(masked<V>((Integers<V>)x < 0, halfTurn), y), r);
-  return marked & ~origin;
+  r = flipSign(masked<V>((Integers<V>)x < 0, halfTurn), y);
+  return ~((x == 0) & (y == 0));
 }
 
 inline I32 atan2LA(F32 y, F32 x, F32& r) {

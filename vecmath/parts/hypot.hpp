@@ -2,9 +2,10 @@
 //
 // The processor's estimate y0 of 1/sqrt(S), S = x² + y², is corrected by multiplications and additions
 // alone: in floats by Newton's method for S y0, in doubles by the series of (1 + e)^(-1/2) with
-// e = S y0² - 1. Where the squares might overflow or vanish a lane is left to `hypotSpecial`.
+// e = S y0² - 1. Lanes whose squares might overflow or vanish are left to `hypotAgain`.
 #pragma once
 #include <cmath>
+#include <limits>
 
 #include "vecmath/parts/exact.hpp"
 
@@ -60,6 +61,7 @@ inline I32 hypotEP(F32 x, F32 y, F32& r) {
 }
 
 using ::rsqrtEstimate;
+using ::select;
 inline F64 rsqrtEstimate(F64 x) { return widenLow(rsqrtEstimate(narrow(x, x))); }
 inline I64 outsideHypot(F64 square) { return outsidePositive(square, 0x1p-67, 0x1.00001p66); }
 
@@ -82,12 +84,38 @@ inline I64 hypotEP(F64 x, F64 y, F64& r) {
   return outsideHypot(square);
 }
 
-// One pair of any size; an infinity outweighs a NaN.
-inline int hypotSpecial(float x, float y, float& r) {
-  const double a = x, b = y;
-  r = std::isinf(x) || std::isinf(y) ? INFINITY : static_cast<float>(sqrt(F64{a * a + b * b})[0]);
-  return 0;
+// Numbers of any size, infinities and NaNs; an infinity outweighs a NaN.
+template <class V>
+V unlessInfinite(V x, V y, V r) {
+  constexpr auto& infinity = constant<std::numeric_limits<typename Lanes<V>::Element>::infinity()>;
+  return select((Integers<V>)((abs(x) == infinity) | (abs(y) == infinity)), infinity, r);
 }
-int hypotSpecial(double x, double y, double& r);
+inline void hypotAgain(F32 x, F32 y, F32& r) {
+  const auto inDouble = [](F64 a, F64 b) { return sqrt(sum(a * a, b * b)); };
+  r = unlessInfinite(x, y, narrow(inDouble(widenLow(x), widenLow(y)), inDouble(widenHigh(x), widenHigh(y))));
+}
+// Squares from scaled numbers, their sum in two parts as for HA, and one correction of the root. Numbers that
+// need no scaling are large enough for the low part to be a normal number, or it would be lost where
+// subnormal numbers count as zeros. Magnitudes are compared by their bits, since NaNs would raise a flag.
+inline void hypotAgain(F64 x, F64 y, F64& r) {
+  constexpr auto &one = constant<1.0>, &infinity = constant<std::numeric_limits<double>::infinity()>;
+  const I64 swap = (I64)abs(x) < (I64)abs(y);
+  const F64 largest = select(swap, abs(y), abs(x)), least = select(swap, abs(x), abs(y));
+  const I64 ordinary = ((I64)largest < (I64)infinity) & (largest != 0);
+  const I64 huge = (I64)largest > (I64)constant<0x1p500>, tiny = (I64)largest < (I64)constant<0x1p-400>;
+  const F64 scale = select(huge, constant<0x1p-600>, select(tiny, constant<0x1p700>, one));
+  const F64 back = select(huge, constant<0x1p600>, select(tiny, constant<0x1p-700>, one));
+
+  const F64 larger = select(ordinary, largest * scale, one), smaller = masked(ordinary, least * scale);
+  const I64 close = ((I64)larger >> 52) - ((I64)smaller >> 52) <= 6;
+  const Pair a = split(larger);
+  const F64 b = masked(close, split(smaller).high), bLow = smaller - b;
+  const F64 high = a.high * a.high + b * b, low = (a.low * (larger + a.high) + smaller * bLow) + b * bLow;
+  const F64 root = sqrt(high + low);
+  const Pair s = split(root);
+  const F64 error = (((high - s.high * s.high) - 2 * s.high * s.low) - s.low * s.low) + low;
+  const F64 zeroOrNaN = sum(masked(~ordinary, abs(x)), masked(~ordinary, abs(y)));
+  r = unlessInfinite(x, y, select(ordinary, (root + error * (0.5 / root)) * back, zeroOrNaN));
+}
 
 }  // namespace vecmath

@@ -13,9 +13,7 @@ namespace {
 
 template <class V>
 struct Hypot : Kernel {
-  using T = typename Lanes<V>::Element;
-  static constexpr char name[] = "Hypot";
-  static int special(T x, T y, T& r) { return hypotSpecial(x, y, r); }
+  static auto again(V x, V y, V& r) { return hypotAgain(x, y, r); }
 };
 template <class V>
 struct HypotHA : Hypot<V> {
