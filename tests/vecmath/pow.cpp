@@ -138,6 +138,28 @@ TEST(Pow, FastAccuracy) {
     ASSERT_NEAR(q[i] / std::pow(wide.x[i], wide.y[i]), 1, 0x1p-26) << wide.x[i] << " " << wide.y[i];
 }
 
+// Negative bases have the best results in all accuracies, side by side with positive ones.
+template <class T>
+void expectSignedPowers(void (*const (&table)[3])(int, const T*, const T*, T*)) {
+  std::mt19937 random(1);
+  std::vector<T> x(1000), y(x.size()), r(x.size());
+  for (T& base : x) base = std::uniform_real_distribution<T>(-20, 2)(random);
+  for (T& exponent : y) exponent = static_cast<T>(static_cast<int>(random() % 41) - 20);
+  for (const auto function : table) {
+    function(static_cast<int>(x.size()), x.data(), y.data(), r.data());
+    for (std::size_t i = 0; i < x.size(); ++i) {
+      if (x[i] > 0) continue;
+      const long double exact = std::pow(static_cast<long double>(x[i]), static_cast<long double>(y[i]));
+      const T size = std::abs(r[i]), unit = std::nextafter(size, std::numeric_limits<T>::infinity()) - size;
+      ASSERT_LE(std::abs(r[i] - exact), 0.51L * unit) << x[i] << " " << y[i];
+    }
+  }
+}
+TEST(Pow, NegativeBases) {
+  expectSignedPowers<float>(zyn_arq_kernel_sPow_ttab);
+  expectSignedPowers<double>(zyn_arq_kernel_dPow_ttab);
+}
+
 TEST(Pow, SpecialValues) {
   for (const auto function : {_arqsPow, _arqsPow_21, _arqsPow_11}) {
     expectCases("sPow", function, generalRules<float>);

@@ -9,7 +9,7 @@
 // to 0.95 ulp in float and 1.12 ulp in double, LA to 1.4 ulp in double.
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
-#include "vecmath/pow/special.hpp"
+#include "vecmath/pow/finite.hpp"
 
 namespace vecmath {
 
@@ -17,8 +17,15 @@ namespace {
 
 template <class T, PowKind kind>
 struct Pow : Kernel {
-  static constexpr auto name = kind == PowKind::powr ? "Powr" : "Pow";
+  static constexpr auto name = "Powr";
   static int special(T x, T y, T& r) { return powSpecial<kind>(x, y, r); }
+};
+template <class T>
+struct Pow<T, PowKind::pow> : Kernel {
+  static constexpr auto name = "Pow";
+  using V = Vector<T>;
+  static auto again(V x, V y, V& r) { return powAgain<PowKind::pow>(x, y, r); }
+  static int special(T x, T y, T& r) { return powSpecial<PowKind::pow>(x, y, r); }
 };
 
 template <PowKind kind>

@@ -8,7 +8,7 @@
 #include "common/bits.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
-#include "vecmath/pow/special.hpp"
+#include "vecmath/pow/finite.hpp"
 
 namespace vecmath {
 
@@ -58,6 +58,7 @@ template <class T, Slot slot>
 struct General : Kernel {
   static constexpr char name[] = "Powx";
   Vector<T> exponent;
+  auto again(Vector<T> x, Vector<T>& r) const { return powxAgain(x, exponent, r); }
   int special(T x, T& r) const { return powSpecial<PowKind::powx>(x, exponent[0], r); }
   auto eval(Vector<T> x, Vector<T>& r) const {
     constexpr auto ending = slot == HA ? power::Ending::exact : power::Ending::fast;

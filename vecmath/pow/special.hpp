@@ -1,5 +1,5 @@
-// Powers of single elements, for whatever the vector kernels leave over: zero, negative, infinite and NaN
-// arguments, and finite powers near or beyond the limits of the format.
+// Powers of single elements, for whatever the vectors leave over: infinite and NaN arguments, domain errors,
+// and finite powers near or beyond the limits of the format.
 #pragma once
 
 namespace vecmath {
