@@ -1,17 +1,16 @@
 #include "bench/vecmath/peers.hpp"
 #include "zyn_vecmath.h"
 
-extern "C" __m128 _ZGVbN4vv_atan2f(__m128, __m128);
-extern "C" __m128d _ZGVbN2vv_atan2(__m128d, __m128d);
+LIBMVEC2(atan2)
 
 // The C library's function and SLEEF's u35 stand beside LA and EP, SLEEF's u10 beside HA.
 namespace {
-const bench::VectorPeer2<float> accurateFloat = {"SLEEF u10", SLEEF(atan2f4_u10sse4)};
-const bench::VectorPeer2<double> accurateDouble = {"SLEEF u10", SLEEF(atan2d2_u10sse4)};
-const std::vector<bench::VectorPeer2<float>> fastFloat = {{"libmvec", _ZGVbN4vv_atan2f},
-                                                          {"SLEEF u35", SLEEF(atan2f4_u35sse4)}};
-const std::vector<bench::VectorPeer2<double>> fastDouble = {{"libmvec", _ZGVbN2vv_atan2},
-                                                            {"SLEEF u35", SLEEF(atan2d2_u35sse4)}};
+const bench::VectorPeer2<float> accurateFloat = {"SLEEF u10", SLEEF(s, atan2f, _u10)};
+const bench::VectorPeer2<double> accurateDouble = {"SLEEF u10", SLEEF(d, atan2d, _u10)};
+const std::vector<bench::VectorPeer2<float>> fastFloat = {{"libmvec", MVEC_s(vv_atan2f)},
+                                                          {"SLEEF u35", SLEEF(s, atan2f, _u35)}};
+const std::vector<bench::VectorPeer2<double>> fastDouble = {{"libmvec", MVEC_d(vv_atan2)},
+                                                            {"SLEEF u35", SLEEF(d, atan2d, _u35)}};
 }  // namespace
 
 BENCH(Atan2) {

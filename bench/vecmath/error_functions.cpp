@@ -22,9 +22,6 @@
     return v;                                               \
   }
 
-#define LIBMVEC(function)                           \
-  extern "C" __m128 _ZGVbN4v_##function##f(__m128); \
-  extern "C" __m128d _ZGVbN2v_##function(__m128d);
 LIBMVEC(erf)
 LIBMVEC(erfc)
 
@@ -43,14 +40,14 @@ LIBMVEC(erfc)
 #define COMPARE_EACH(function, low, high, name, peer) \
   COMPARE(function, low, high, PEER(name, peer), PEER(name, peer), PEER(name, peer), PEER(name, peer))
 
-COMPARE(Erf, -3, 3, PEER("C library", EACH(std::erf(x))), PEER("libmvec", _ZGVbN4v_erff),
-        PEER("C library", EACH(std::erf(x))), PEER("libmvec", _ZGVbN2v_erf))
-COMPARE(Erfc, -3, 5, PEER("C library", EACH(std::erfc(x))), PEER("libmvec", _ZGVbN4v_erfcf),
-        PEER("C library", EACH(std::erfc(x))), PEER("libmvec", _ZGVbN2v_erfc))
+COMPARE(Erf, -3, 3, PEER("C library", EACH(std::erf(x))), PEER("libmvec", MVEC_s(v_erff)),
+        PEER("C library", EACH(std::erf(x))), PEER("libmvec", MVEC_d(v_erf)))
+COMPARE(Erfc, -3, 5, PEER("C library", EACH(std::erfc(x))), PEER("libmvec", MVEC_s(v_erfcf)),
+        PEER("C library", EACH(std::erfc(x))), PEER("libmvec", MVEC_d(v_erfc)))
 COMPARE(CdfNorm, -5, 4, PEER("C library", EACH(std::erfc(x* decltype(x)(-M_SQRT1_2)) / 2)),
-        PEER("libmvec", [](auto x) { return _ZGVbN4v_erfcf(x * float(-M_SQRT1_2)) * 0.5f; }),
+        PEER("libmvec", [](auto x) { return MVEC_s(v_erfcf)(x * float(-M_SQRT1_2)) * 0.5f; }),
         PEER("C library", EACH(std::erfc(x* decltype(x)(-M_SQRT1_2)) / 2)),
-        PEER("libmvec", [](auto x) { return _ZGVbN2v_erfc(x * -M_SQRT1_2) * 0.5; }))
+        PEER("libmvec", [](auto x) { return MVEC_d(v_erfc)(x * -M_SQRT1_2) * 0.5; }))
 COMPARE_EACH(ErfInv, -0.999, 0.999, "Boost.Math", BOOST(erf_inv(x)))
 COMPARE_EACH(ErfcInv, 0.001, 1.999, "Boost.Math", BOOST(erfc_inv(x)))
 COMPARE_EACH(CdfNormInv, 0.001, 0.999, "Boost.Math", BOOST(erfc_inv(2 * x) * -M_SQRT2))
@@ -58,13 +55,13 @@ COMPARE_EACH(ExpInt1, 0.01, 10, "Boost.Math", BOOST(expint(1, x)))
 
 BENCH(LGamma) {
   bench::compareVectors("float", _arqsLGamma, 0.1, 30,
-                        {{"C library", EACH(std::lgamma(x))}, {"SLEEF", SLEEF(lgammaf4_u10sse4)}});
+                        {{"C library", EACH(std::lgamma(x))}, {"SLEEF", SLEEF(s, lgammaf, _u10)}});
   bench::compareVectors("double", _arqdLGamma, 0.1, 30,
-                        {{"C library", EACH(std::lgamma(x))}, {"SLEEF", SLEEF(lgammad2_u10sse4)}});
+                        {{"C library", EACH(std::lgamma(x))}, {"SLEEF", SLEEF(d, lgammad, _u10)}});
 }
 BENCH(TGamma) {
   bench::compareVectors("float", _arqsTGamma, 0.1, 30,
-                        {{"C library", EACH(std::tgamma(x))}, {"SLEEF", SLEEF(tgammaf4_u10sse4)}});
+                        {{"C library", EACH(std::tgamma(x))}, {"SLEEF", SLEEF(s, tgammaf, _u10)}});
   bench::compareVectors("double", _arqdTGamma, 0.1, 30,
-                        {{"C library", EACH(std::tgamma(x))}, {"SLEEF", SLEEF(tgammad2_u10sse4)}});
+                        {{"C library", EACH(std::tgamma(x))}, {"SLEEF", SLEEF(d, tgammad, _u10)}});
 }

@@ -6,13 +6,13 @@
   LIBMVEC(function)                                                                 \
   BENCH(name) {                                                                     \
     bench::compareSlots<float>("float", zyn_arq_kernel_s##name##_ttab, low, high,   \
-                               {{"libmvec", _ZGVbN4v_##function##f},                \
-                                {"SLEEF", SLEEF(function##f4_##quick##sse4)},       \
-                                {"SLEEF, 1 ulp", SLEEF(function##f4_u10sse4)}});    \
+                               {{"libmvec", MVEC_s(v_##function##f)},               \
+                                {"SLEEF", SLEEF(s, function##f, _##quick)},         \
+                                {"SLEEF, 1 ulp", SLEEF(s, function##f, _u10)}});    \
     bench::compareSlots<double>("double", zyn_arq_kernel_d##name##_ttab, low, high, \
-                                {{"libmvec", _ZGVbN2v_##function},                  \
-                                 {"SLEEF", SLEEF(function##d2_##quick##sse4)},      \
-                                 {"SLEEF, 1 ulp", SLEEF(function##d2_u10sse4)}});   \
+                                {{"libmvec", MVEC_d(v_##function)},                 \
+                                 {"SLEEF", SLEEF(d, function##d, _##quick)},        \
+                                 {"SLEEF, 1 ulp", SLEEF(d, function##d, _u10)}});   \
   }
 
 COMPARE(Acos, acos, u35, -1, 1)

@@ -7,7 +7,8 @@ namespace {
 template <class T, class... R>
 void compareRanges(const char* what, void (*function)(int, const T*, T*, R*...)) {
   constexpr int n = 1000;
-  const std::vector<T> large = bench::Range<T>{-1e20, 1e20}.values(n), small = bench::Range<T>{-100, 100}.values(n);
+  const std::vector<T> large = bench::Range<T>{-1e20, 1e20}.values(n),
+                       small = bench::Range<T>{-100, 100}.values(n);
   std::vector<T> r(n), q(n);
   const auto run = [&](const std::vector<T>& x) {
     return [&] {

@@ -1,13 +1,31 @@
-// The vector functions that a user could call instead: the C library's and SLEEF's, in their SSE forms.
+// The vector functions that a user could call instead: the C library's and SLEEF's, in their forms for
+// vectors of VECTOR_BYTES. These sources are compiled for every width.
 #pragma once
-#include <immintrin.h>
-
 #include <algorithm>
 #include <string>
 #include <type_traits>
 #include <vector>
 
 #include "bench/bench.hpp"
+#include "common/simd.hpp"
+
+// Their names: MVEC_s(v_expf), SLEEF_s(expf, _u10); _d for doubles
+#if VECTOR_BYTES == 16
+#define MVEC_s(name) _ZGVbN4##name
+#define MVEC_d(name) _ZGVbN2##name
+#define SLEEF_s(name, accuracy) Sleef_##name##4##accuracy##sse4
+#define SLEEF_d(name, accuracy) Sleef_##name##2##accuracy##sse4
+#elif VECTOR_BYTES == 32
+#define MVEC_s(name) _ZGVdN8##name
+#define MVEC_d(name) _ZGVdN4##name
+#define SLEEF_s(name, accuracy) Sleef_##name##8##accuracy##avx2
+#define SLEEF_d(name, accuracy) Sleef_##name##4##accuracy##avx2
+#else
+#define MVEC_s(name) _ZGVeN16##name
+#define MVEC_d(name) _ZGVeN8##name
+#define SLEEF_s(name, accuracy) Sleef_##name##16##accuracy##avx512f
+#define SLEEF_d(name, accuracy) Sleef_##name##8##accuracy##avx512f
+#endif
 
 // THEN(function, 1 / y): what its users would write with the result y of x for a function that is missing.
 #define THEN(function, expression)                        \
@@ -15,52 +33,46 @@
     const auto y = static_cast<decltype(x)>(function(x)); \
     return static_cast<decltype(x)>(expression);          \
   }
-// SLEEF(expf4_u10sse4): that function of SLEEF, or null where it is not installed.
+// SLEEF(s, expf, _u10): that function of SLEEF, or null where it is not installed.
 #if __has_include(<sleef.h>)
 #include <sleef.h>
-#define SLEEF(function) [](auto... x) { return std::common_type_t<decltype(x)...>(Sleef_##function(x...)); }
-#define SLEEF_THEN(function, expression) THEN(Sleef_##function, expression)
+#define SLEEF(type, name, accuracy) \
+  [](auto... x) { return std::common_type_t<decltype(x)...>(SLEEF_##type(name, accuracy)(x...)); }
+#define SLEEF_THEN(type, name, accuracy, expression) THEN(SLEEF_##type(name, accuracy), expression)
 #else
-#define SLEEF(function) nullptr
-#define SLEEF_THEN(function, expression) nullptr
+#define SLEEF(type, name, accuracy) nullptr
+#define SLEEF_THEN(type, name, accuracy, expression) nullptr
 #endif
 
-// Declares the C library's vector functions.
-#define LIBMVEC(function)                           \
-  extern "C" __m128 _ZGVbN4v_##function##f(__m128); \
-  extern "C" __m128d _ZGVbN2v_##function(__m128d);
+// Declares the C library's vector functions of one argument, and of two.
+#define LIBMVEC(function)                      \
+  extern "C" F32 MVEC_s(v_##function##f)(F32); \
+  extern "C" F64 MVEC_d(v_##function)(F64);
+#define LIBMVEC2(function)                           \
+  extern "C" F32 MVEC_s(vv_##function##f)(F32, F32); \
+  extern "C" F64 MVEC_d(vv_##function)(F64, F64);
 
 namespace bench {
 
-inline __m128 load(const float* p) { return _mm_loadu_ps(p); }
-inline __m128d load(const double* p) { return _mm_loadu_pd(p); }
-inline void store(float* p, __m128 v) { _mm_storeu_ps(p, v); }
-inline void store(double* p, __m128d v) { _mm_storeu_pd(p, v); }
+using ::load;
+template <class T>
+Vector<T> load(const T* p) {
+  Vector<T> v;
+  load(p, v);
+  return v;
+}
+using ::store;
 
-// One call of a peer's function on vectors of 16 bytes; a null function: not installed.
+// One call of a peer's function on vectors; a null function: not installed.
 template <class T>
-struct VectorPeer;
-template <>
-struct VectorPeer<float> {
+struct VectorPeer {
   const char* name;
-  __m128 (*function)(__m128);
-};
-template <>
-struct VectorPeer<double> {
-  const char* name;
-  __m128d (*function)(__m128d);
+  Vector<T> (*function)(Vector<T>);
 };
 template <class T>
-struct VectorPeer2;  // two arguments
-template <>
-struct VectorPeer2<float> {
+struct VectorPeer2 {  // two arguments
   const char* name;
-  __m128 (*function)(__m128, __m128);
-};
-template <>
-struct VectorPeer2<double> {
-  const char* name;
-  __m128d (*function)(__m128d, __m128d);
+  Vector<T> (*function)(Vector<T>, Vector<T>);
 };
 
 template <class T>
@@ -91,7 +103,7 @@ template <class T>
 void compareVectors(const std::string& what, void (*ours)(int, const T*, T*), std::type_identity_t<T> low,
                     std::type_identity_t<T> high,
                     const std::vector<std::type_identity_t<VectorPeer<T>>>& peers) {
-  for (const int n : {16, 1000, 1000000}) {
+  for (const int n : {16, 1024, 1000000}) {
     const std::vector<T> x = Range<T>{low, high}.values(n);
     std::vector<T> r(n);
     const auto run = [&](auto f) {
@@ -108,7 +120,7 @@ template <class T>
 void compareVectors(const std::string& what, void (*ours)(int, const T*, const T*, T*),
                     std::type_identity_t<Range<T>> first, std::type_identity_t<Range<T>> second,
                     const std::vector<std::type_identity_t<VectorPeer2<T>>>& peers) {
-  for (const int n : {16, 1000, 1000000}) {
+  for (const int n : {16, 1024, 1000000}) {
     const std::vector<T> x = first.values(n), y = second.values(n, 104729);
     std::vector<T> r(n);
     const auto run = [&](auto f) {

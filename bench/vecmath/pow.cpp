@@ -1,15 +1,12 @@
 #include "bench/vecmath/peers.hpp"
 #include "zyn_vecmath.h"
 
-extern "C" {
-__m128 _ZGVbN4vv_powf(__m128, __m128);
-__m128d _ZGVbN2vv_pow(__m128d, __m128d);
-}
+LIBMVEC2(pow)
 
-static const std::vector<bench::VectorPeer2<float>> floatPeers = {{"libmvec", _ZGVbN4vv_powf},
-                                                                  {"SLEEF", SLEEF(powf4_u10sse4)}};
-static const std::vector<bench::VectorPeer2<double>> doublePeers = {{"libmvec", _ZGVbN2vv_pow},
-                                                                    {"SLEEF", SLEEF(powd2_u10sse4)}};
+static const std::vector<bench::VectorPeer2<float>> floatPeers = {{"libmvec", MVEC_s(vv_powf)},
+                                                                  {"SLEEF", SLEEF(s, powf, _u10)}};
+static const std::vector<bench::VectorPeer2<double>> doublePeers = {{"libmvec", MVEC_d(vv_pow)},
+                                                                    {"SLEEF", SLEEF(d, powd, _u10)}};
 
 BENCH(Pow) {
   bench::compareVectors("float HA", _arqsPow, {0.1f, 10}, {-20, 20}, floatPeers);

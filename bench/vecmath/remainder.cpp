@@ -2,10 +2,10 @@
 #include "zyn_vecmath.h"
 
 BENCH(Remainder) {
-  bench::compareVectors("float", _arqsRemainder, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(remainderf4_sse4)}});
-  bench::compareVectors("double", _arqdRemainder, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(remainderd2_sse4)}});
+  bench::compareVectors("float", _arqsRemainder, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(s, remainderf, _)}});
+  bench::compareVectors("double", _arqdRemainder, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(d, remainderd, _)}});
 }
 BENCH(Fmod) {
-  bench::compareVectors("float", _arqsFmod, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(fmodf4_sse4)}});
-  bench::compareVectors("double", _arqdFmod, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(fmodd2_sse4)}});
+  bench::compareVectors("float", _arqsFmod, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(s, fmodf, _)}});
+  bench::compareVectors("double", _arqdFmod, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(d, fmodd, _)}});
 }

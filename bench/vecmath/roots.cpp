@@ -1,8 +1,7 @@
 #include "bench/vecmath/peers.hpp"
 #include "zyn_vecmath.h"
 
-extern "C" __m128 _ZGVbN4v_cbrtf(__m128);
-extern "C" __m128d _ZGVbN2v_cbrt(__m128d);
+LIBMVEC(cbrt)
 
 namespace {
 
@@ -23,16 +22,17 @@ struct Peers {  // as accurate as HA, and as LA
     bench::compareVectors("double LA", _arqd##function##_50, 1, 1000, peers.doubleLA); \
     bench::compareVectors("double EP", _arqd##function##_26, 1, 1000, peers.doubleLA); \
   }
-#define SQUARE_ROOTS(expression)                                                                            \
-  {{"SLEEF", SLEEF_THEN(sqrtf4_u05sse4, expression)}}, {{"SLEEF", SLEEF_THEN(sqrtf4_u35sse4, expression)}}, \
-      {{"SLEEF", SLEEF_THEN(sqrtd2_u05sse4, expression)}}, {                                                \
-    { "SLEEF", SLEEF_THEN(sqrtd2_u35sse4, expression) }                                                     \
+#define SQUARE_ROOTS(expression)                                                                      \
+  {{"instruction", THEN(sqrt, expression)}, {"SLEEF", SLEEF_THEN(s, sqrtf, _u05, expression)}},       \
+      {{"instruction", THEN(sqrt, expression)}, {"SLEEF", SLEEF_THEN(s, sqrtf, _u35, expression)}},   \
+      {{"instruction", THEN(sqrt, expression)}, {"SLEEF", SLEEF_THEN(d, sqrtd, _u05, expression)}}, { \
+    {"instruction", THEN(sqrt, expression)}, { "SLEEF", SLEEF_THEN(d, sqrtd, _u35, expression) }      \
   }
-#define CUBE_ROOTS(expression)                                                                             \
-  {{"libmvec", THEN(_ZGVbN4v_cbrtf, expression)}, {"SLEEF", SLEEF_THEN(cbrtf4_u10sse4, expression)}},      \
-      {{"libmvec", THEN(_ZGVbN4v_cbrtf, expression)}, {"SLEEF", SLEEF_THEN(cbrtf4_u35sse4, expression)}},  \
-      {{"libmvec", THEN(_ZGVbN2v_cbrt, expression)}, {"SLEEF", SLEEF_THEN(cbrtd2_u10sse4, expression)}}, { \
-    {"libmvec", THEN(_ZGVbN2v_cbrt, expression)}, { "SLEEF", SLEEF_THEN(cbrtd2_u35sse4, expression) }      \
+#define CUBE_ROOTS(expression)                                                                              \
+  {{"libmvec", THEN(MVEC_s(v_cbrtf), expression)}, {"SLEEF", SLEEF_THEN(s, cbrtf, _u10, expression)}},      \
+      {{"libmvec", THEN(MVEC_s(v_cbrtf), expression)}, {"SLEEF", SLEEF_THEN(s, cbrtf, _u35, expression)}},  \
+      {{"libmvec", THEN(MVEC_d(v_cbrt), expression)}, {"SLEEF", SLEEF_THEN(d, cbrtd, _u10, expression)}}, { \
+    {"libmvec", THEN(MVEC_d(v_cbrt), expression)}, { "SLEEF", SLEEF_THEN(d, cbrtd, _u35, expression) }      \
   }
 
 COMPARE(Inv)

@@ -13,13 +13,13 @@
     bench::compareVectors("double", _arqd##function, 1, 1000, {}); \
   }
 
-COMPARE(Ceil, SLEEF(ceilf4_sse4), SLEEF(ceild2_sse4))
-COMPARE(Floor, SLEEF(floorf4_sse4), SLEEF(floord2_sse4))
-COMPARE(Trunc, SLEEF(truncf4_sse4), SLEEF(truncd2_sse4))
-COMPARE(Rint, SLEEF(rintf4_sse4), SLEEF(rintd2_sse4))
-COMPARE(NearbyInt, SLEEF(rintf4_sse4), SLEEF(rintd2_sse4))
-COMPARE(Round, SLEEF(roundf4_sse4), SLEEF(roundd2_sse4))
-COMPARE(Frac, SLEEF_THEN(truncf4_sse4, x - y), SLEEF_THEN(truncd2_sse4, x - y))
-COMPARE(Abs, SLEEF(fabsf4_sse4), SLEEF(fabsd2_sse4))
+COMPARE(Ceil, SLEEF(s, ceilf, _), SLEEF(d, ceild, _))
+COMPARE(Floor, SLEEF(s, floorf, _), SLEEF(d, floord, _))
+COMPARE(Trunc, SLEEF(s, truncf, _), SLEEF(d, truncd, _))
+COMPARE(Rint, SLEEF(s, rintf, _), SLEEF(d, rintd, _))
+COMPARE(NearbyInt, SLEEF(s, rintf, _), SLEEF(d, rintd, _))
+COMPARE(Round, SLEEF(s, roundf, _), SLEEF(d, roundd, _))
+COMPARE(Frac, SLEEF_THEN(s, truncf, _, x - y), SLEEF_THEN(d, truncd, _, x - y))
+COMPARE(Abs, SLEEF(s, fabsf, _), SLEEF(d, fabsd, _))
 ALONE(Sqr)
 ALONE(Logb)

@@ -6,12 +6,12 @@ namespace {
 // One operation an element: the measure is the processor's own instruction in a loop.
 template <class T>
 [[gnu::noinline]] void loop(int n, const T* x, const T* y, T* r, auto operation) {
-  for (int i = 0; i < n; i += 16 / sizeof(T))
+  for (int i = 0; i < n; i += VECTOR_BYTES / sizeof(T))
     bench::store(r + i, operation(bench::load(x + i), bench::load(y + i)));
 }
 template <class T>
 void compareWithLoop(const std::string& what, void (*ours)(int, const T*, const T*, T*), auto operation) {
-  for (const int n : {16, 1000, 1000000, 20000000}) {
+  for (const int n : {16, 1024, 1000000, 20000000}) {
     const std::vector<T> x(n, T{1.5}), y(n, T{2.5});
     std::vector<T> r(n);
     bench::compare(what + ", " + std::to_string(n), n, [&] { ours(n, x.data(), y.data(), r.data()); },
@@ -49,8 +49,8 @@ BENCH(LinearFrac) {
 
 #define EXACT(function, name)                                                                              \
   BENCH(function) {                                                                                        \
-    bench::compareVectors("float", _arqs##function, {-9, 8}, {-9, 8}, {{"SLEEF", SLEEF(name##f4_sse4)}});  \
-    bench::compareVectors("double", _arqd##function, {-9, 8}, {-9, 8}, {{"SLEEF", SLEEF(name##d2_sse4)}}); \
+    bench::compareVectors("float", _arqs##function, {-9, 8}, {-9, 8}, {{"SLEEF", SLEEF(s, name##f, _)}});  \
+    bench::compareVectors("double", _arqd##function, {-9, 8}, {-9, 8}, {{"SLEEF", SLEEF(d, name##d, _)}}); \
   }
 EXACT(CopySign, copysign)
 EXACT(NextAfter, nextafter)
