@@ -10,6 +10,9 @@
      zyn_arq_kernel_sExp_ttab        the three kernels, LA, HA, EP
      zyn_arq_kernel_sExp_ctab        what an element costs in each of them
 
+   Element i lies at a[i * inca]: a negative increment walks backwards from the pointer that is given, not from
+   the other end as in BLAS. An increment of 0 takes the same element every time.
+
    A vector may be computed in place. zyn_mode.h has what decides about errors and tiny numbers. */
 #pragma once
 #include "zyn_mode.h"
@@ -109,7 +112,7 @@ ZYN_REAL(Round)
 ZYN_REAL(Rint)
 ZYN_REAL(NearbyInt)
 ZYN_REAL(Frac) /* a - Trunc(a) */
-ZYN_REAL_TWO_RESULTS(Modf)
+ZYN_REAL_TWO_RESULTS(Modf) /* r1 Trunc(a), r2 Frac(a) */
 ZYN_REAL(Logb)
 ZYN_REAL(Sqrt)
 ZYN_REAL(InvSqrt)

@@ -88,7 +88,6 @@ struct LnDoubleStridedEP : LnDoubleLA {
 // the r next to 1/m in a table. From its middle on, half of m counts.
 struct LnDoubleEP : Kernel {
   static constexpr char name[] = "Ln";
-  static constexpr X87 x87 = X87::precision53;
   static constexpr Sse sse = Sse::masks;
 
   struct Terms {

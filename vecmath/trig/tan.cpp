@@ -2,7 +2,7 @@
 // r = |x| - n pi/2. The tangent of r is a quotient, which is turned over for odd n.
 //
 //   float   HA  0.94 ulp   LA and EP  4.0 ulp, beyond 10000 0.52 and 1.5 ulp
-//   double  HA  0.51 ulp   LA  3.5 ulp   EP  2^-35 of the result, beyond 128000 3.2 ulp in LA and EP
+//   double  HA  0.51 ulp   LA  3.5 ulp   EP  2^-33.5 of the result, beyond 128000 3.2 ulp in LA and EP
 #include "vecmath/parts/periodic.hpp"
 #include "vecmath/parts/tangent.hpp"
 
