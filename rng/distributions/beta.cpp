@@ -6,15 +6,18 @@ namespace {
 
 constexpr std::int32_t block = 512;  // candidates
 
-// Both shapes below 1, by Johnk: X / (X + Y) of X = u^(1/p) and Y = v^(1/q), as long as X + Y <= 1
+// Both shapes below 1, by Johnk: X / (X + Y) of X = u^(1/p) and Y = v^(1/q), as long as X + Y <= 1. Of small
+// shapes both are often too small for a number: then X + Y is below 1, and only their ratio counts.
 template <class T>
 std::int32_t johnk(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
   const T byP = 1 / p, byQ = 1 / q;
   return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
     apply(Kernels<T>::ln, 2 * m, u, u);
     for (std::int32_t k = 0; k < m; ++k) {
-      u[2 * k] *= byP;
-      u[2 * k + 1] *= byQ;
+      const T x = u[2 * k] * byP, y = u[2 * k + 1] * byQ, larger = std::max(x, y);
+      const T shift = larger < -20 ? -1 - larger : 0;
+      u[2 * k] = x + shift;
+      u[2 * k + 1] = y + shift;
     }
     apply(Kernels<T>::exp, 2 * m, u, u);
     std::int32_t accepted = 0;

@@ -102,6 +102,14 @@ TYPED_TEST(Shapes, OfBetaNumbers) {
   }
 }
 
+// Nearly all of them are 0 or 1, and all candidates are too small for a number.
+TYPED_TEST(Shapes, OfBetaNumbersMayBeTiny) {
+  using T = TypeParam;
+  std::vector<T> r(many);
+  EXPECT_EQ(beta(Stream(BrngMT19937, {11}), many, r.data(), T(1e-9), T(2e-9)), 0);
+  EXPECT_NEAR(std::accumulate(r.begin(), r.end(), 0.0) / many, 1.0 / 3, 0.003);
+}
+
 TYPED_TEST(Shapes, ComeFromChosenNumbers) {
   using T = TypeParam;
   const double relative = sizeof(T) == 8 ? 1e-7 : 2e-6;  // fast doubles have half of their digits
