@@ -14,24 +14,26 @@ static void rows(const char* name, int count, int distance) {
     for (int i = 0; i < columns; ++i) row[i] = sizeof(T) == 8 ? c[i].toDouble() : c[i].toLongDouble();
   });
 }
-// ln Gamma on every quarter of a binade from 7/8 to 512, and the point that the powers count from: a zero
-// where there is one, which keeps it exact
-static void logarithms() {
-  table<double, 12>("lnGammaFloat", 37, [](int k, double(&row)[12]) {
-    const int quarter = k + 3;
-    const Real width(std::ldexp(0.25, quarter / 4 - 1)), low = (4 + quarter % 4) * width, high = low + width;
-    const bool atOne = k < 2, atTwo = k == 4 || k == 5;
-    const Real from = atOne ? Real(1) : atTwo ? Real(2) : (low + high) / 2;
+// ln Gamma from 1/16 to 256 around 32 points in every binade. Doubles have room for digits that the first two
+// coefficients lack, in the halves of the third number.
+template <class T, int columns, int degree>
+static void logarithms(const char* name) {
+  table<double, columns>(name, 12 * 32 + 1, [](int k, double(&row)[columns]) {
+    const auto point = [](int k) { return std::ldexp(32 + (k + 32) % 32, (k + 32) / 32 - 10); };
+    const Real at(point(k)), low = (at + point(k - 1)) / 2, high = (at + point(k + 1)) / 2;
     const auto lnGamma = [](const Real& x) { return Real::call(mpfr_lngamma, x); };
     std::vector<Real> c;
-    if (atOne || atTwo) {
-      c = fit(9, low, high, from, 1, [&](const Real& x) { return lnGamma(x) / (x - from); });
+    if (lnGamma(at).isZero()) {
+      c = fit(degree - 1, low, high, at, 1, [&](const Real& x) { return lnGamma(x) / (x - at); });
       c.insert(c.begin(), Real(0));
     } else {
-      c = fit(10, low, high, from, 1, lnGamma);
+      c = fit(degree, low, high, at, 1, lnGamma);
     }
-    for (int i = 0; i < 11; ++i) row[i] = c[i].toDouble();
-    row[11] = from.toDouble();
+    for (int i = 0; i <= degree; ++i) row[i < 2 ? i : i + columns - 1 - degree] = c[i].toDouble();
+    if (sizeof(T) == 8) {
+      const auto half = [](const Real& x) { return std::bit_cast<std::uint64_t>(x.toDouble()) >> 32; };
+      row[2] = std::bit_cast<double>(half(c[0] - row[0]) << 32 | half(c[1] - row[1]));
+    }
   });
 }
 // sin(pi h) / (pi h) by powers of h²
@@ -48,7 +50,8 @@ int main() {
   head();
   rows<double, 14>("gammaFloat", 64, 1);
   rows<long double, 24>("gammaDouble", 47, 4);
-  logarithms();
+  logarithms<float, 6, 5>("lnGammaFloat");
+  logarithms<double, 10, 8>("lnGammaDouble");
   sine<double, 8>("sineFloat");
   sine<long double, 12>("sineDouble");
 }

@@ -8,6 +8,7 @@
 
 #include "tables/explog.hpp"
 #include "vecmath/frame/kernel.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -152,6 +153,17 @@ inline F64 lnLA(F64 x) {
   const F64 u = near.rest(m, 1);
   return (lookup(lnColumn, near.row) + (u + lnTail(u))) +
          exponentAround1(x, 1024 / 724.5) * 0.6931471805599453;
+}
+
+// The same right to 62 places behind the point
+inline Pair<F64> lnInParts(F64 x) {
+  const F64 m = significand(x, 0x1p-10), e = exponentField(x);
+  const Reciprocal<F64> near(m, 1, 512);
+  const F64 u = near.rest(m, 1);
+  F64 high, low;
+  lookup<lnRows>(near.row, high, low);
+  const Pair<F64> sum = addSmaller(high + e * constant<0.6931471805582987>, u);
+  return {sum.high, sum.low + (low + e * constant<1.6465949582866463e-12>)+lnTail(u)};
 }
 
 }  // namespace explog
