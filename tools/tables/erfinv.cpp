@@ -55,6 +55,21 @@ static void exact(const char* name, const Real& factor, int toABinade) {
   });
 }
 
+// Far out erfc^-1(w) = F(y) / y with y = 1 / sqrt(-ln w), by powers of 128 y for each of its units from 4 on.
+// The first column is the head of the constant, the second one its rest.
+static void tail(const char* name, const Real& factor) {
+  table<double, 12>(name, 28, [&](int i, double(&row)[12]) {
+    const Real low(i + 4), high(i + 5);
+    const auto c = fit(10, low, high, (low + high) / 2, 1, [&](const Real& z) {
+      const Real y = z / 128;
+      return factor * inverseErfc(exp(-1 / (y * y))) * y;
+    });
+    row[0] = c[0].grid(25).toDouble();
+    row[1] = (c[0] - row[0]).toDouble();
+    for (int k = 1; k <= 10; ++k) row[k + 1] = c[k].toDouble();
+  });
+}
+
 int main() {
   head();
   const Real one(1), root2 = sqrt(Real(2));
@@ -71,11 +86,6 @@ int main() {
   plain<double, 11>("quantileDoubleLA", root2, 4);
   exact<double, 14, 18>("quantileDoubleHA", root2, 4);
 
-  // Far out erfc^-1(w) = F(y) / y for y = 1 / sqrt(-ln w), by pieces of 1/128 of y from 4/128 on
-  table<long double, 14>("inverseErfcTail", 28, [&](int i, long double(&row)[14]) {
-    const Real low = Real(i + 4) / 128, high = Real(i + 5) / 128, middle = (low + high) / 2;
-    const auto c =
-        fit(13, low, high, middle, 1, [](const Real& y) { return inverseErfc(exp(-1 / (y * y))) * y; });
-    for (int k = 0; k < 14; ++k) row[k] = c[k].toLongDouble();
-  });
+  tail("inverseErfcTail", one);
+  tail("quantileTail", -root2);
 }

@@ -1,12 +1,13 @@
 // The quantile of the normal distribution, (2x - 1) sqrt(2) S(w) with w = 2x up to 1 and 2 - 2x beyond
 //
-//   float   HA  0.501 ulp   LA  2.4 ulp   EP  2^-13.8
+//   float   HA  0.502 ulp   LA  2.9 ulp   EP  2^-13.8
 //   double  HA  0.501 ulp   LA  2.4 ulp   EP  2^-27
 //
 // Without increments all but HA of doubles compute in the caller's rounding; the others have a name of their
 // own in reports.
 #include "vecmath/erfinv/kernels.hpp"
 #include "vecmath/erfinv/scalar.hpp"
+#include "vecmath/erfinv/tail.hpp"
 
 namespace vecmath {
 
@@ -18,8 +19,8 @@ template <class V, Form form>
 struct CdfNormInv : Kernel {
   using T = typename Lanes<V>::Element;
   static constexpr auto name = form == unit ? "CdfNormInv" : "CdfNormInvI";
-  static constexpr X87 x87 = X87::precision64;
   static constexpr Sse sse = form == unit ? Sse::masks : Sse::byMode;
+  static Integers<V> again(V x, V& y) { return farOut<quantileTail>(x, y, constant<1.0>); }
   static int special(T x, T& y) { return cdfNormInv(x, y); }
   static Integers<V> outside(V x) {
     constexpr double least = form == unit ? (isFloat<V> ? 0x1p-25 : 0x1p-54)

@@ -1,9 +1,10 @@
 // erfc^-1(x) = (1 - x) S(w), with w = x up to 1 and 2 - x beyond
 //
-//   float   HA  0.501 ulp   LA  2.7 ulp   EP  2^-13.8
+//   float   HA  0.502 ulp   LA  3.2 ulp   EP  2^-13.8
 //   double  HA  0.501 ulp   LA  2.4 ulp   EP  2^-27
 #include "vecmath/erfinv/kernels.hpp"
 #include "vecmath/erfinv/scalar.hpp"
+#include "vecmath/erfinv/tail.hpp"
 
 namespace vecmath {
 
@@ -13,7 +14,7 @@ template <class V>
 struct ErfcInv : Kernel {
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "ErfcInv";
-  static constexpr X87 x87 = X87::precision64;
+  static Integers<V> again(V x, V& y) { return farOut<inverseErfcTail>(x, y, F64{}); }
   static int special(T x, T& y) { return erfcInv(x, y); }
   static Integers<V> outside(V x) {
     constexpr T least = isFloat<V> ? 0x1.000002p-24 : 0x1.00001p-53;

@@ -1,26 +1,14 @@
-// Where the tables of `reduced.hpp` reach, their steps of high accuracy serve single numbers too. Further out
-// erfc^-1(w) = F(y) / y with y = 1 / sqrt(-ln w), and F hardly changes.
+// The vector steps of high accuracy serve single numbers too.
 #include "vecmath/erfinv/scalar.hpp"
 
 #include <cmath>
 
-#include "common/extended.hpp"
 #include "vecmath/erfinv/kernels.hpp"
+#include "vecmath/erfinv/tail.hpp"
 
 namespace vecmath {
 
 namespace {
-
-// erfc^-1 of a tiny probability, by its logarithm
-long double tail(long double logarithm) {
-  const long double root = std::sqrt(-logarithm), y = 1 / root;
-  const int row = static_cast<int>(y * 128) - 4;
-  const long double t = y - (row + 4.5L) / 128;
-  const auto& c = inverseErfcTail[row];
-  long double f = c[std::size(c) - 1];
-  for (int k = std::size(c) - 2; k >= 0; --k) f = f * t + c[k];
-  return f * root;
-}
 
 // The cases that all three have in common: a NaN, a pole at one end with an infinity of the sign of `pole`,
 // and what is no probability
@@ -52,7 +40,7 @@ int erfInv(double x, double& y) {
 int erfcInv(double x, double& y) {
   if (!(x > 0 && x < 2)) return open(x, x == 0 ? 1.0 : x == 2 ? -1.0 : 0.0, y);
   if (x < 0x1.00001p-53)
-    y = static_cast<double>(tail(extLn(x)));
+    y = farOut<inverseErfcTail>(x, 0);
   else
     y = ErfcInvDoubleHA::value(broadcast(x))[0];
   return noError;
@@ -60,7 +48,7 @@ int erfcInv(double x, double& y) {
 int cdfNormInv(double x, double& y) {
   if (!(x > 0 && x < 1)) return open(x, x == 0 ? -1.0 : x == 1 ? 1.0 : 0.0, y);
   if (x < 0x1.00001p-53)
-    y = static_cast<double>(-M_SQRT2l * tail(extLn(x) + M_LN2l));
+    y = farOut<quantileTail>(x, 1);
   else
     y = CdfNormInvDoubleHA::value(broadcast(x))[0];
   return noError;
