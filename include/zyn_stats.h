@@ -218,7 +218,7 @@ enum SSStatus {
   SSStatusPosteriorNotInverted = -5025,
   SSStatusNoConditionalNumbers = -5022, /* the random stream failed */
   SSStatusNoPosteriorNumbers = -5023,   /* the same */
-  SSStatusNoEigenvectors = -5030,
+  SSStatusNoEigenvectors = -5030, /* CorParametrization: also of NaNs */
   SSStatusNoEigenvalues = -5040,
   SSStatusNotPositive = -5041,
   SSStatusNotInvertible = -5042
@@ -380,7 +380,8 @@ SSCompute _ebodSSMahDistance, _ebosSSMahDistance;
 
    The bound does not grow with the number of observations: of clean normal data it takes 19 % for outliers
    with one variable, 13 % with two, 9 % with five and 7 % with twenty. An alpha of 0.05 / n leaves those out.
-   SSStatusTooManyOutliers: hardly any observation lies within the bound. */
+   SSStatusTooManyOutliers: hardly any observation lies within the bound. SSStatusBadObservationCount: there
+   are less than 5 for each variable. */
 SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
 
 /* SSParamRobustMean and SSParamRobustCovariance of data with up to half of far outliers. Four parameters,
@@ -392,7 +393,8 @@ SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
    is too large: with 30 % of them 1.8 times for 2 variables, 1.4 for 5, 1.2 for 20. A cluster of 30 % that
    stands within some five spreads of the others, or of 40 % within ten, is not seen through. With up to 4
    variables and the default parameters weights are 0 or 1. SSStatusTooManyOutliers: no observation has a
-   weight, as when most values of every variable are the same. */
+   weight, as when most values of every variable are the same. SSStatusBadObservationCount: there are no more
+   than 2 for each variable. */
 SSCompute _ebodSSRobustCovariance, _ebosSSRobustCovariance;
 
 /* ---- Covariances ---- */
@@ -434,8 +436,10 @@ SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
    SSParamInitialEstimates may hold a first estimate in the same form. SSParamPrior may hold what is known
    before: p means, the number of observations that they are worth, degrees of freedom, and a matrix of sums
    of products packed by rows. Without it, the covariances drawn have p + 1 more degrees of freedom than a
-   flat prior gives: with 10 variables and 50 observations intervals come out 12 % too narrow. Equal calls
-   have equal results. */
+   flat prior gives: with 10 variables and 50 observations intervals come out 12 % too narrow. With less than
+   some 5 observations for each variable they may even shrink until the call fails: a prior of 2 p degrees of
+   freedom, with p times the variances that you expect in its matrix, holds them. Equal calls have equal
+   results. */
 SSCompute _ebodSSMissingValues, _ebosSSMissingValues;
 
 /* ---- Utilities ----

@@ -55,11 +55,13 @@ std::int32_t parametrize(const SSTask* task, std::uint64_t methods) {
   LinearAlgebra<T>::syev("V", "U", &p, vectors.data(), &p, eigenvalues.data(), work.data(), &workSize, &info);
   if (info != 0) return SSStatusNoEigenvectors;
   std::int64_t lifted = 0;
-  for (std::int64_t j = 0; j < p; ++j)
+  for (std::int64_t j = 0; j < p; ++j) {
+    if (std::isnan(eigenvalues[j])) return SSStatusNoEigenvectors;  // a correlation was no number
     if (eigenvalues[j] < leastEigenvalue<T>) {
       eigenvalues[j] = leastEigenvalue<T>;
       ++lifted;
     }
+  }
   if (lifted == p) return SSStatusNoPositiveEigenvalues;
   if (lifted > 0)
     rebuild(p, vectors.data(), eigenvalues.data(), work.data(), matrix.data());

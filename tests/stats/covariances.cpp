@@ -271,6 +271,8 @@ TEST(Covariances, Refusals) {
   EXPECT_EQ(parametrize(), SSStatusBadMethod);
   correlation.assign(9, 0);
   EXPECT_EQ(parametrize(SSMethodCorParametrization), SSStatusNoPositiveEigenvalues);
+  correlation = {1, NAN, 0, 1, 0, 1};  // as of a variable that never changes
+  EXPECT_EQ(parametrize(SSMethodCorParametrization), SSStatusNoEigenvectors);
 }
 
 }  // namespace
