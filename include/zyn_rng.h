@@ -78,7 +78,8 @@ typedef struct StreamHeader {
 
    All but R250, MT2203 and Hardware can skip ahead, MRG32K3A, ARS5 and Philox also by more than 2^64 numbers.
    MCG31M1, MCG59 and WichmannHill can leapfrog. Members of WichmannHill with equal seeds begin alike: give
-   each its own.
+   each its own. The sequences of these three start at the seed itself, so that of a small one the first
+   number, of WichmannHill the first three, are next to 0, and a normal number made of it far out: skip them.
 
    Sobol and Niederreiter are quasi-random: their numbers are the components of points that fill the unit
    cube evenly. Their seed is the number of dimensions, up to 40 and 318; a larger one gives one dimension.
@@ -164,9 +165,11 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 #define RNG_ACCURATE_BIT 0x40000000
 
 /* They take their parameters unchecked, and the method 0 where none is named. For an n of 0 or less nothing
-   happens. What a number takes from the stream is said where it is fixed; the others draw until a candidate is
-   accepted. Numbers made from a uniform 0, which some generators give once in 2^26 floats, end where the
-   logarithm of the smallest positive number puts them. */
+   happens. What a number takes from the stream is said where it is fixed; the others draw until a candidate
+   is accepted. Quasi-random streams suit only those that take one uniform number each; others join components
+   of points, and get wrong distributions: for normal numbers take method 2. Continuous numbers are good to 7
+   digits, doubles too. Numbers made from a uniform 0, which some generators give once in 2^26 floats, end
+   where the logarithm of the smallest positive number puts them. */
 
 /* Numbers of [a, b), but about one float in 25 million is rounded to b. One uniform number each. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
