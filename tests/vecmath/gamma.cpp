@@ -95,6 +95,8 @@ void check(const std::vector<Case<T>>& cases) {
     std::vector<T> x = even(c.low, c.high, 3000);
     for (const auto& more : {even(std::max(c.low, T(-3)), T(4), 3000), spread(T(1e-30), c.high, 1000)})
       x.insert(x.end(), more.begin(), more.end());
+    for (T power = T(0x1p-8); power < c.high; power *= 2)  // where ways to compute meet
+      x.insert(x.end(), {std::nextafter(power, T(0)), power, std::nextafter(power, c.high)});
     std::erase_if(x, [](T x) { return x <= 0 && x == std::floor(x); });
     EXPECT_TRUE(within(c.ha, worstError(c.function.la, x, c.exact))) << c.function.name << " LA";
     EXPECT_TRUE(within(c.ha, worstError(c.function.ha, x, c.exact))) << c.function.name << " HA";

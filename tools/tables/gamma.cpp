@@ -1,17 +1,15 @@
-// Gamma(n + f) for |f| <= 1/2 around integers n from 3 on, and the sine of half turns
+// Gamma around every fourth integer, its logarithm, and the sine of half turns
 #include <cmath>
 
 #include "tools/tables/emit.hpp"
 #include "tools/tables/fit.hpp"
 
-static Real gammaOf(const Real& x) { return Real::call(mpfr_gamma, x); }
-
-template <class T, int columns>
-static void rows(const char* name, int count, int distance) {
-  table<T, columns>(name, count, [&](int k, T(&row)[columns]) {
-    const Real n(distance * k + 3);
-    const auto c = fit(columns - 1, n - 0.5, n + 0.5, n, 1, gammaOf);
-    for (int i = 0; i < columns; ++i) row[i] = sizeof(T) == 8 ? c[i].toDouble() : c[i].toLongDouble();
+// Gamma(n + f) for |f| <= 1/2 around integers n from 3 on
+static void aroundIntegers() {
+  table<long double, 24>("gammaDouble", 47, [](int k, long double(&row)[24]) {
+    const Real n(4 * k + 3);
+    const auto c = fit(23, n - 0.5, n + 0.5, n, 1, [](const Real& x) { return Real::call(mpfr_gamma, x); });
+    for (int i = 0; i < 24; ++i) row[i] = c[i].toLongDouble();
   });
 }
 // ln Gamma from 1/16 to 256 around 32 points in every binade. Doubles have room for digits that the first two
@@ -48,8 +46,7 @@ static void sine(const char* name) {
 
 int main() {
   head();
-  rows<double, 14>("gammaFloat", 64, 1);
-  rows<long double, 24>("gammaDouble", 47, 4);
+  aroundIntegers();
   logarithms<float, 6, 5>("lnGammaFloat");
   logarithms<double, 10, 8>("lnGammaDouble");
   sine<double, 8>("sineFloat");

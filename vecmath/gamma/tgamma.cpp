@@ -1,13 +1,15 @@
-// Gamma(x), within 0.51 ulp. Around integers a polynomial gives it, for doubles around every fourth, and
-// products lead there:
+// Gamma(x), within 0.52 ulp. That of positive numbers is e to its logarithm, in vectors. All others are
+// computed one by one, from
 //
-//   Gamma(t) = (t - 1) ... (t - m) Gamma(t - m),   Gamma(-t) = -pi / (t sin(pi t) Gamma(t))
+//   Gamma(-t) = -pi / (t sin(pi t) Gamma(t))
 //
-// Positive floats are computed in vectors of doubles, all others one by one.
+// For doubles in extended precision, where polynomials give Gamma around every fourth integer, and products
+// lead there: Gamma(t) = (t - 1) ... (t - m) Gamma(t - m).
 #include <cmath>
 
-#include "tables/gamma.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/gamma/positive.hpp"
+#include "vecmath/parts/exp_parts.hpp"
 
 namespace vecmath {
 
@@ -41,23 +43,28 @@ Wide polynomial(Wide x, const Wide (&c)[count]) {
   return even + x * odd;
 }
 
-// For 0 < t < 43.5, from the polynomial around the integer next to t, or to t + 1, t + 2 or t + 3
-F64 ofPositive(F64 t) {
-  const I64 one = t < 2.5, two = t < 1.5, three = t < 0.5;
-  const F64 factor = select(one, t, constant<1.0>) * select(two, t + constant<1.0>, constant<1.0>) *
-                     select(three, t + constant<2.0>, constant<1.0>);
-  const F64 x = t + (masked(one, constant<1.0>) + masked(two, constant<1.0>) + masked(three, constant<1.0>));
-  const F64 shifted = x + constant<0x1.8p52 - 3>, f = x - (shifted - constant<0x1.8p52 - 3>);
-  F64 c[14];
-  lookup(gammaFloat, (I64)shifted & 63, c);
-  const F64 z = f * f;
-  const F64 even = c[0] + z * (c[2] + z * (c[4] + z * (c[6] + z * (c[8] + z * (c[10] + z * c[12])))));
-  const F64 odd = c[1] + z * (c[3] + z * (c[5] + z * (c[7] + z * (c[9] + z * (c[11] + z * c[13])))));
-  return (even + f * odd) / factor;
+// e^x, for doubles from two parts, the lower one small
+template <class T>
+F64 exponential(Pair<F64> x) {
+  using namespace explog;
+  const F64 shift = constant<shifter<double>>;
+  if constexpr (sizeof(T) == 4) {
+    const F64 all = sum(x), shifted = all * constant<184.6649652337873> + shift;
+    const F64 r = all - (shifted - shift) * constant<0.005415212348124571>;
+    return power<exp2By128Nearest>(shifted) * horner<1.0, 1.0, 1 / 2.0, 1 / 6.0>(r);
+  } else {
+    const F64 shifted = x.high * constant<92.33248261689366> + shift, steps = shifted - shift;
+    const F64 most = x.high - steps * constant<0.010830424696223417>;
+    const F64 r = (most - steps * constant<2.572804622327669e-14>)+x.low;
+    return power<exp2By64>(shifted, r + r * r * horner<1 / 2.0, 1 / 6.0, 1 / 24.0, 1 / 120.0, 1 / 720.0>(r));
+  }
 }
-double ofPositive(float t) { return ofPositive(broadcast(double(t)))[0]; }
 
-long double ofPositive(double t) {
+double scalar(float t) {
+  const F64 x = broadcast(double(t));
+  return exponential<float>(lnGamma<float>(x, explog::lnInParts(x)))[0];
+}
+long double scalar(double t) {
   long double x = t, factor = 1;
   if (t < 2.5) {
     for (; x < 2.5; x += 1) factor *= x;
@@ -69,10 +76,20 @@ long double ofPositive(double t) {
 }
 
 template <class V>
-struct TGamma : OneByOne<V> {
+struct TGamma : Kernel {
+  using Vector = V;
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "TGamma";
   static constexpr X87 x87 = X87::precision64;
+  static constexpr T limit = Range<T>::overflow;
+
+  template <bool near>
+  static F64 ofPositive(F64 x) {
+    if constexpr (near)
+      return exponential<T>(lnGamma<T>(NearPoint(x)));
+    else
+      return exponential<T>(lnGamma<T>(x, explog::lnInParts(x)));
+  }
 
   static int special(T x, T& y) {
     using Wide = typename Range<T>::Wide;
@@ -90,7 +107,7 @@ struct TGamma : OneByOne<V> {
       y = opaque(T(0)) / 0;
       return outsideDomain;
     }
-    if (size <= Range<T>::tiny || x >= Range<T>::overflow) {
+    if (size <= Range<T>::tiny || x >= limit) {
       y = std::copysign(opaque(Limits::max()) * 2, x);
       return overflow;
     }
@@ -99,7 +116,7 @@ struct TGamma : OneByOne<V> {
       y = opaque(Limits::min()) * (negative ? -Limits::min() : Limits::min());
       return isFloat<V> ? underflow : noError;
     }
-    Wide result = ofPositive(size);
+    Wide result = scalar(size);
     if (x < 0) {
       const Wide h = size - whole > T(0.5) ? whole + 1 - size : size - whole;
       const Wide square = h * h, sine = h * polynomial(square, Range<T>::sine);
@@ -111,17 +128,12 @@ struct TGamma : OneByOne<V> {
   }
 };
 
-struct TGammaFloat : TGamma<F32> {
-  static I32 eval(F32 x, F32& y) {
-    const F32 t = min(max(x, constant<0x1p-126f>), constant<Range<float>::overflow - 0x1p-18f>);
-    y = narrow(ofPositive(widenLow(t)), ofPositive(widenHigh(t)));
-    return outsidePositive(x, 0x1p-126f, Range<float>::overflow);
-  }
-};
+template <class V>
+using Both = GammaKernel<TGamma<V>>;
 
 }  // namespace
 
-ARQ_EXPORT(s, TGamma, TGammaFloat, TGammaFloat, TGammaFloat, 90.504f, 90.504f, 90.504f)
-ARQ_EXPORT(d, TGamma, TGamma<F64>, TGamma<F64>, TGamma<F64>, 251.017f, 251.017f, 251.017f)
+ARQ_EXPORT(s, TGamma, Both<F32>, Both<F32>, Both<F32>, 90.504f, 90.504f, 90.504f)
+ARQ_EXPORT(d, TGamma, Both<F64>, Both<F64>, Both<F64>, 251.017f, 251.017f, 251.017f)
 
 }  // namespace vecmath
