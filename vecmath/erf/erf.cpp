@@ -1,7 +1,7 @@
 // erf(r + d) = erf r + 2/sqrt(pi) e^-r² d (1 - r d + ...), with r the nearest multiple of 1/128 (in float HA
 // 1/256)
 //
-//   float   HA  0.73 ulp   LA  1.9 ulp   EP  2^-15
+//   float   HA  0.80 ulp   LA  2.0 ulp   EP  2^-15
 //   double  HA  0.75 ulp   LA  2.4 ulp   EP  2^-34
 //
 // Beyond the last point the result is 1. No argument needs special treatment: the smaller of d and |x| is a

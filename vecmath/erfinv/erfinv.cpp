@@ -1,6 +1,6 @@
 // erf^-1(x) = x S(1 - |x|)
 //
-//   float   HA  0.501 ulp   LA  3.2 ulp   EP  2^-13.8
+//   float   HA  0.502 ulp   LA  3.3 ulp   EP  2^-13.8
 //   double  HA  0.501 ulp   LA  2.1 ulp   EP  2^-27
 #include "vecmath/erfinv/kernels.hpp"
 #include "vecmath/erfinv/scalar.hpp"

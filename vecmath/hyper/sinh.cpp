@@ -1,6 +1,6 @@
 // Hyperbolic sine
 //
-//   float   HA  0.73 ulp   LA  1.8 ulp          EP  2^-13.5
+//   float   HA  0.73 ulp   LA  2.1 ulp          EP  2^-13.5
 //   double  HA  0.84 ulp   LA and EP  2.1 ulp
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/hyper/cosh_sinh.hpp"

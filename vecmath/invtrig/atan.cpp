@@ -5,8 +5,8 @@
 //   HA             the same for b = 0, 1 and infinity, with the quotient t and the angles in two parts
 //
 //                     HA          LA         EP
-//   float   Atan      0.68 ulp    2.7 ulp    2^-12.1
-//           Atanpi    0.75 ulp    3.5 ulp    2^-12.1
+//   float   Atan      0.73 ulp    2.9 ulp    2^-12.1
+//           Atanpi    0.80 ulp    3.9 ulp    2^-12.1
 //   double  Atan      0.72 ulp    2.0 ulp    as LA
 //           Atanpi    0.74 ulp    2.0 ulp    as LA
 #include "tables/arctangent.hpp"
