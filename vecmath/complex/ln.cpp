@@ -23,8 +23,7 @@ struct LnOf {
 
 inline F64 timesLog10e(F64 x) { return x * constant<0x1.bcb7b1526e50ep-2>; }
 inline F64 timesLog10e(LongF64 x) {
-  return sum(join(x.high, x.low, F64{}) *
-             LongF64{constant<0x1.bcb7b10000000p-2>, constant<0x1.49b9438ca9aaep-28>});
+  return sum(shortened(x) * LongF64{constant<0x1.bcb7b10000000p-2>, constant<0x1.49b9438ca9aaep-28>});
 }
 
 struct Log10Of : LnOf {

@@ -14,6 +14,11 @@ inline LongF64 sumOf(LongF64 a, LongF64 b) {  // in any order
   return join(high.high, high.low, a.low + b.low);
 }
 inline F64 sumOf(F64 a, F64 b) { return a + b; }
+inline F64 sumOfSquares(F64 a, F64 b) { return a * a + b * b; }
+inline LongF64 sumOfSquares(LongF64 a, LongF64 b) {
+  const LongF64 high = add(a.high * a.high, b.high * b.high);
+  return join(high.high, high.low, squareRest(a) + squareRest(b));
+}
 inline LongF64 operator*(LongF64 a, LongF64 b) { return multiply(a, b); }
 inline LongF64 operator/(LongF64 a, LongF64 b) { return divide(a, b); }
 inline LongF64 timesPower(LongF64 a, double power) { return {a.high * power, a.low * power}; }  // of two
@@ -41,7 +46,7 @@ inline F64 sum(F64 x) { return x; }
 
 // The leading part of a long number must be short where it is multiplied or divided.
 inline F64 shortened(F64 a) { return a; }
-inline LongF64 shortened(LongF64 a) { return join(a.high, a.low, F64{}); }
+inline LongF64 shortened(LongF64 a) { return join(a.high, a.low); }
 
 // a b, rounded once; here it need not be short. The small terms are subtracted, which leaves zeros their
 // sign.

@@ -76,7 +76,7 @@ inline LongF64 angle(LongF64 y, LongF64 x) {
   const NearDirection near(y.high, x.high);
   const LongF64 t =
       LongF64{near.cosine * y.high - near.sine * x.high, near.cosine * y.low - near.sine * x.low} /
-      join(near.cosine * x.high + near.sine * y.high, F64{}, near.cosine * x.low + near.sine * y.low);
+      join(near.cosine * x.high + near.sine * y.high, near.cosine * x.low + near.sine * y.low);
   const F64 u = sum(t), z = u * u, s = near.high + t.high;
   const F64 rest = horner<-0x1.5555555555546p-2, 0x1.9999999105bbdp-3, -0x1.248cc368bb603p-3>(z);
   return {s, ((near.high - s) + t.high) + ((near.low + t.low) + u * z * rest)};

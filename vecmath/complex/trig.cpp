@@ -40,7 +40,7 @@ struct TanhOf {
   static C64 of(const C64& z) {
     const auto [sinh, cosh] = hyperbolic<N>(z.re);
     const auto [sine, cosine] = circular<N>(z.im);
-    const N s = shortened(sinh), c = shortened(cosine), square = sumOf(s * s, c * c);
+    const N s = shortened(sinh), c = shortened(cosine), square = sumOfSquares(s, c);
     return {withSignOf(z.re, abs(sum(s * shortened(cosh) / square))),
             withSignOf(leading(sine) * leading(cosine), abs(sum(shortened(sine) * c / square)))};
   }

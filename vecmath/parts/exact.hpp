@@ -98,8 +98,13 @@ Pair<V> join(V a, V b, V rest) {
   return {high, ((a - high) + b) + rest};
 }
 template <class V>
+Pair<V> join(V a, V rest) {
+  const V high = head(a);
+  return {high, (a - high) + rest};
+}
+template <class V>
 Pair<V> multiply(Pair<V> a, Pair<V> b) {
-  return join(a.high * b.high, V{}, a.high * b.low + a.low * sum(b));
+  return join(a.high * b.high, a.high * b.low + a.low * sum(b));
 }
 template <class V>
 Pair<V> divide(Pair<V> a, Pair<V> b) {
