@@ -36,7 +36,7 @@ struct QuickExpOf : ExpOf {
     const auto turned = [&](F64 at, F64 low, F64 change) {
       const LongF64 sum = {at + change, low + at * less};
       const F64 rest = ((at - sum.high) + change) + sum.low;
-      return size.high * sum.high + (size.high * rest + size.low * sum.high);
+      return size.high * sum.high + (size.high * rest + size.low * (sum.high + rest));
     };
     return {turned(cosine, cosineLow, -sine * step), flipSign(turned(sine, sineLow, cosine * step), z.im)};
   }

@@ -41,6 +41,8 @@ struct PowerStep {
   F64 opposite() const { return constant<2 * explog::shifter<double>> - shifted; }  // the same for -k
 };
 
+// These two have short leading parts.
+
 // e^x for |x| up to 700; `low` may continue x.
 template <class N>
 N exponential(F64 x, auto... low) {
@@ -53,7 +55,7 @@ N exponential(F64 x, auto... low) {
     F64 high, rest;
     explog::power<exp2By128>(step.shifted, high, rest);
     const F64 more = r * r * horner<1 / 2.0, 1 / 6.0, 1 / 24.0, 1 / 120.0, 1 / 720.0>(r);
-    return addSmaller(high, high * (r + (more + (step.restLow + ... + low))) + rest);
+    return join(high, high * (r + (more + (step.restLow + ... + low))), rest);
   }
 }
 
@@ -77,11 +79,11 @@ Both<N> hyperbolic(F64 x) {
     a *= 0.5, aLow *= 0.5, b *= 0.5, bLow *= 0.5;
     const LongF64 plus = addSmaller(a, b), minus = addSmaller(a, -b), first = multiply(plus.high, r);
     const F64 plusLow = plus.low + (aLow + bLow), minusLow = minus.low + (aLow - bLow);
-    const LongF64 cosh = addSmaller(plus.high, (plusLow + plus.high * cosh1) + minus.high * (r + sinh1));
+    const LongF64 cosh = join(plus.high, minus.high * (r + sinh1), plusLow + plus.high * cosh1);
     const F64 sum = minus.high + first.high;
-    const LongF64 sinh = addSmaller(
-        sum, (((minus.high - sum) + first.high) + first.low) +
-                 ((minusLow + plus.high * (step.restLow + sinh1)) + (minus.high * cosh1 + plusLow * r)));
+    const LongF64 sinh =
+        join(sum, ((minus.high - sum) + first.high) + first.low,
+             (minusLow + plus.high * (step.restLow + sinh1)) + (minus.high * cosh1 + plusLow * r));
     return {flipSign(sinh, x), cosh};
   }
 }

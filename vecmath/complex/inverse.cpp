@@ -89,7 +89,7 @@ struct AtanhOf {
 };
 
 template <class V>
-using Acos = Elementary<V, AcosOf>;
+using Acos = Elementary<V, AcosOf, 3>;
 template <class V>
 using Asin = Elementary<V, AsinOf>;
 template <class V>

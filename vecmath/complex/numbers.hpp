@@ -48,14 +48,11 @@ inline F64 sum(F64 x) { return x; }
 inline F64 shortened(F64 a) { return a; }
 inline LongF64 shortened(LongF64 a) { return join(a.high, a.low); }
 
-// a b, rounded once; here it need not be short. The small terms are subtracted, which leaves zeros their
-// sign.
+// a b, rounded once, for a short `a` and any `b`. Subtracting the small terms leaves zeros their sign.
 inline F64 product(F64 a, F64 b) { return a * b; }
 inline F64 product(LongF64 a, LongF64 b) {
-  const LongF64 x = split(a.high), y = split(b.high);
-  const F64 high = a.high * b.high;
-  return high - (((((high - x.high * y.high) - x.high * y.low) - x.low * y.high) - x.low * y.low) -
-                 (a.high * b.low + a.low * b.high));
+  const F64 high = head(b.high);
+  return a.high * high - (a.high * ((high - b.high) - b.low) - a.low * sum(b));
 }
 
 }  // namespace vecmath

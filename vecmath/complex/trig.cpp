@@ -40,8 +40,8 @@ struct TanhOf {
   static C64 of(const C64& z) {
     const auto [sinh, cosh] = hyperbolic<N>(z.re);
     const auto [sine, cosine] = circular<N>(z.im);
-    const N s = shortened(sinh), c = shortened(cosine), square = sumOfSquares(s, c);
-    return {withSignOf(z.re, abs(sum(s * shortened(cosh) / square))),
+    const N c = shortened(cosine), square = sumOfSquares(sinh, c);
+    return {withSignOf(z.re, abs(sum(sinh * cosh / square))),
             withSignOf(leading(sine) * leading(cosine), abs(sum(shortened(sine) * c / square)))};
   }
 };
@@ -70,13 +70,13 @@ using Sin = Elementary<V, SinOf, 2>;
 template <class V>
 using Cos = Elementary<V, CosOf, 2>;
 template <class V>
-using Tan = Elementary<V, TanOf>;
+using Tan = Elementary<V, TanOf, 2>;
 template <class V>
 using Sinh = Elementary<V, SinhOf, 2>;
 template <class V>
 using Cosh = Elementary<V, CoshOf, 2>;
 template <class V>
-using Tanh = Elementary<V, TanhOf>;
+using Tanh = Elementary<V, TanhOf, 2>;
 
 }  // namespace
 
