@@ -38,7 +38,9 @@ struct PowerStep {
     rest = most - little;
     restLow = (most - rest) - little;
   }
-  F64 opposite() const { return constant<2 * explog::shifter<double>> - shifted; }  // the same for -k
+  // The same for k - 128 and -k - 128, which halve the power
+  F64 half() const { return shifted - constant<128.0>; }
+  F64 oppositeHalf() const { return constant<2 * explog::shifter<double> - 128> - shifted; }
 };
 
 // These two have short leading parts.
@@ -68,15 +70,14 @@ Both<N> hyperbolic(F64 x) {
   const F64 cosh1 = z * horner<0.5, 1 / 24.0, 1 / 720.0>(z);  // cosh r - 1
   const F64 sinh1 = (z * r) * horner<1 / 6.0, 1 / 120.0>(z);  // sinh r - r
   if constexpr (std::is_same_v<N, F64>) {
-    const F64 a = 0.5 * explog::power<exp2By128Nearest>(step.shifted),
-              b = 0.5 * explog::power<exp2By128Nearest>(step.opposite());
+    const F64 a = explog::power<exp2By128Nearest>(step.half()),
+              b = explog::power<exp2By128Nearest>(step.oppositeHalf());
     const F64 plus = a + b, minus = a - b, sinh = r + sinh1;
     return {withSignOf(x, abs(minus + (minus * cosh1 + plus * sinh))), plus + (plus * cosh1 + minus * sinh)};
   } else {
     F64 a, aLow, b, bLow;
-    explog::power<exp2By128>(step.shifted, a, aLow);
-    explog::power<exp2By128>(step.opposite(), b, bLow);
-    a *= 0.5, aLow *= 0.5, b *= 0.5, bLow *= 0.5;
+    explog::power<exp2By128>(step.half(), a, aLow);
+    explog::power<exp2By128>(step.oppositeHalf(), b, bLow);
     const LongF64 plus = addSmaller(a, b), minus = addSmaller(a, -b), first = multiply(plus.high, r);
     const F64 plusLow = plus.low + (aLow + bLow), minusLow = minus.low + (aLow - bLow);
     const LongF64 cosh = join(plus.high, minus.high * (r + sinh1), plusLow + plus.high * cosh1);
