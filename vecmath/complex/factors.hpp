@@ -43,7 +43,10 @@ struct PowerStep {
   F64 oppositeHalf() const { return constant<2 * explog::shifter<double> - 128> - shifted; }
 };
 
-// These two have short leading parts.
+// 1/2 and 1/24 with what the term after them, r^6 / 720, comes to for |r| <= ln 2 / 256
+constexpr double nearHalf = 0.4999999999999907, near24th = 0.04166667684879332;
+
+// The exponential and the hyperbolic functions have short leading parts.
 
 // e^x for |x| up to 700; `low` may continue x.
 template <class N>
@@ -56,7 +59,7 @@ N exponential(F64 x, auto... low) {
   } else {
     F64 high, rest;
     explog::power<exp2By128>(step.shifted, high, rest);
-    const F64 more = r * r * horner<1 / 2.0, 1 / 6.0, 1 / 24.0, 1 / 120.0, 1 / 720.0>(r);
+    const F64 more = r * r * horner<nearHalf, 1 / 6.0, near24th, 1 / 120.0>(r);
     return join(high, high * (r + (more + (step.restLow + ... + low))), rest);
   }
 }
@@ -67,7 +70,7 @@ template <class N>
 Both<N> hyperbolic(F64 x) {
   const PowerStep step(abs(x));
   const F64 r = step.rest, z = r * r;
-  const F64 cosh1 = z * horner<0.5, 1 / 24.0, 1 / 720.0>(z);  // cosh r - 1
+  const F64 cosh1 = z * horner<nearHalf, near24th>(z);        // cosh r - 1
   const F64 sinh1 = (z * r) * horner<1 / 6.0, 1 / 120.0>(z);  // sinh r - r
   if constexpr (std::is_same_v<N, F64>) {
     const F64 a = explog::power<exp2By128Nearest>(step.half()),
