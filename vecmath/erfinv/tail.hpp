@@ -10,15 +10,8 @@ namespace vecmath {
 // The result for x 2^exponent, below 2^-23, where x is a normal number. It is rounded nearly once.
 template <const auto& rows>
 F64 farOut(F64 x, F64 exponent) {
-  const F64 m = explog::significand(x, 0x1p-10), e = explog::exponentField(x) + exponent;
-  const explog::Reciprocal<F64> near(m, 1, 512);
-  const F64 u = near.rest(m, 1);
-  F64 high, low;
-  lookup(lnRows, near.row, high, low);
-  high += e * constant<0.6931471805582987>;
-  low += e * constant<1.6465949582866463e-12>;
-  const F64 ln = high + u, rest = (u - (ln - high)) + (low + explog::lnTail(u));
-  const Pair<F64> size = root(-ln, F64{}, -rest), y = divide({constant<1.0>, F64{}}, size);
+  const Pair<F64> ln = explog::lnInParts(x, explog::exponentField(x) + exponent);
+  const Pair<F64> size = root(-ln.high, F64{}, -ln.low), y = divide({constant<1.0>, F64{}}, size);
 
   const F64 place = y.high * constant<128.0> - constant<4.5>;
   const F64 row = rounded<_MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC>(min(place, constant<27.0>));

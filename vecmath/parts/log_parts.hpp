@@ -155,9 +155,9 @@ inline F64 lnLA(F64 x) {
          exponentAround1(x, 1024 / 724.5) * 0.6931471805599453;
 }
 
-// The same right to 62 places behind the point
-inline Pair<F64> lnInParts(F64 x) {
-  const F64 m = significand(x, 0x1p-10), e = exponentField(x);
+// The same right to 62 places behind the point, also for another exponent field than that of x
+inline Pair<F64> lnInParts(F64 x, F64 e) {
+  const F64 m = significand(x, 0x1p-10);
   const Reciprocal<F64> near(m, 1, 512);
   const F64 u = near.rest(m, 1);
   F64 high, low;
@@ -165,6 +165,7 @@ inline Pair<F64> lnInParts(F64 x) {
   const Pair<F64> sum = addSmaller(high + e * constant<0.6931471805582987>, u);
   return {sum.high, sum.low + (low + e * constant<1.6465949582866463e-12>)+lnTail(u)};
 }
+inline Pair<F64> lnInParts(F64 x) { return lnInParts(x, exponentField(x)); }
 
 }  // namespace explog
 
