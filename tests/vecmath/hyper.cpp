@@ -162,7 +162,7 @@ TEST(HyperbolicAccuracy, Double) {
            {"Cosh near 0", ENTRIES_d(Cosh), mpfr_cosh, -3, 3, 1.65, 0.83, 51},
            {"Sinh", ENTRIES_d(Sinh), mpfr_sinh, -710.4758600739, 710.4758600739, 2.3, 0.92, 51},
            {"Sinh near 0", ENTRIES_d(Sinh), mpfr_sinh, -3, 3, 2.3, 0.92, 51},
-           {"Tanh", ENTRIES_d(Tanh), mpfr_tanh, -22, 22, 1.4, 0.83, 51},
+           {"Tanh", ENTRIES_d(Tanh), mpfr_tanh, -22, 22, 0.92, 0.6, 52},
            {"Acosh near 1", ENTRIES_d(Acosh), mpfr_acosh, 1, 3, 2.8, 0.78, 51},
            {"Asinh", ENTRIES_d(Asinh), mpfr_asinh, -last, last, 2.3, 0.79, 51},
            {"Asinh near 0", ENTRIES_d(Asinh), mpfr_asinh, -2, 2, 2.3, 0.79, 51},

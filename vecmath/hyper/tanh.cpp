@@ -1,13 +1,16 @@
-// Hyperbolic tangent, from polynomials for intervals that the first digits of the argument tell apart. From
-// 10 or 20 on it is 1.
+// Hyperbolic tangent, which is 1 - 2 / (e^2x + 1), or the sum of x or 1 and a polynomial around the nearest
+// of some points. It is small beside them, and its rounding hardly counts.
 //
-//   float   HA  0.52 ulp   LA and EP  1.1 ulp   in doubles, of degree 6 and 3 in |x|
-//   double  HA  0.75 ulp   LA and EP  1.3 ulp   of degree 10 in the distance from the middle of the interval
+//   float   HA  0.56 ulp   32 points, degree 5
+//           LA  1.1 ulp    by the exponential function; up to 1 a polynomial. EP is the same
+//   double  HA  0.55 ulp   217 points, degree 7
+//           LA  0.84 ulp   without what the table knows beyond a double. EP is the same
 #include <cmath>
 
 #include "tables/hyper.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/parts/exact.hpp"
+#include "vecmath/parts/exp_parts.hpp"
 
 namespace vecmath {
 
@@ -16,83 +19,72 @@ namespace {
 template <class T>
 struct Tanh : Kernel {
   static constexpr char name[] = "Tanh";
-  static int special(T x, T& y) {
-    y = std::isnan(x) ? x + x : std::fabs(x) > 1 ? std::copysign(T(1), x) : x * opaque(T(1));
+  static int special(T x, T& y) {  // NaNs and infinities
+    y = std::isnan(x) ? x + x : std::copysign(T(1), x);
     return noError;
   }
-  // The number of the interval, with more below `place`. It is read off the upper halves of doubles.
-  static I32 interval(I32 bits, int base, int place, int rows) {
-    const I32 distance = max((I32)((U32)bits - base), I32{}), last = I32{} + ((rows - 1) << place);
-    return distance > last ? last : distance;
+  // The smaller number, by the upper halves of doubles. NaNs raise no flag.
+  template <class V>
+  static V atMost(V a, V limit) {
+    return (V)((I32)a > (I32)limit ? (I32)limit : (I32)a);
   }
 };
 
-template <const auto& rows, int degree, int base, int place>
-struct TanhFloat : Tanh<float> {
-  static constexpr int columns = (degree + 2) / 2 * 2;
+struct TanhFloatLA : Tanh<float> {
   static I32 eval(F32 x, F32& y) {
-    const F32 a = abs(x);
-    const I32 row = interval((I32)a, base, place, rowsOf<rows>) >> place;
-    const F32 value =
-        narrow(polynomial(widenLow(a), widenLow(row)), polynomial(widenHigh(a), widenHigh(row)));
-    y = withSignOf(x, value);
-    return (I32)a >= 0x7F000000;
-  }
-  static F64 polynomial(F64 a, I64 row) {
-    F64 c[columns];
-    lookup(rows, row, c);
-    F64 sum = c[degree];
-#pragma GCC unroll 8
-    for (int k = degree - 1; k >= 0; --k) sum = c[k] + sum * a;
-    return sum;
+    const F32 a = abs(x), t = atMost(a, constant<10.0f>), z = t * t, one = constant<1.0f>;
+    const F32 small = t + (t * z) * horner<-0.333332989f, 0.133324114f, -0.053884106f, 0.0214994074f,
+                                           -0.00796522209f, 0.00231547174f, -0.000362524612f>(z);
+    const F32 shift = constant<explog::shifter<float>>, shifted = t * constant<2.88539008f> + shift;
+    const F32 k = shifted - shift, r = (t - k * constant<0x1.62e4p-2f>)-k * constant<0x1.7f7d1cp-21f>;
+    const F32 power = (F32)(((U32)shifted << 23) + 0x3F800000);  // e^2x = 2^k (1 + p)
+    const F32 p = r * horner<2.0f, 1.99996536f, 1.33330871f, 0.67039199f, 0.268140767f>(r);
+    const F32 large = one - constant<2.0f> / ((power + one) + power * p);
+    y = withSignOf(x, select(t < one, small, large));
+    return 0x7F800000 - (I32)a;
   }
 };
-using TanhFloatLA = TanhFloat<tanhFloat, 3, 0x3CF80000, 19>;
-using TanhFloatHA = TanhFloat<tanhFloatHA, 6, 0x3DE00000, 21>;
 
+struct TanhFloatHA : Tanh<float> {
+  static I32 eval(F32 x, F32& y) {
+    constexpr int places = 20, first = std::bit_cast<int>(0.75f) >> places, one = 6 + 4;
+    const F32 a = abs(x), t = atMost(a, constant<10.0f>);
+    const I32 row = (((I32)(t + constant<0.75f>)+(1 << (places - 1))) >> places) - first;
+    F32 c[8];
+    lookup<tanhFloat>(row, c);
+    const F32 f = t - c[6], z = f * f, bend = z * ((c[2] + f * c[3]) + z * (c[4] + f * c[5]));
+    const Pair<F32> most = addSmaller(select(row < one, a, constant<1.0f>), c[0]);
+    y = withSignOf(x, most.high + (((most.low + c[7]) + bend) + f * c[1]));
+    return 0x7F800000 - (I32)a;
+  }
+};
+
+template <bool high>
 struct TanhDouble : Tanh<double> {
-  // The row has the rest of tanh at the middle, the coefficients, and minus the middle.
-  struct Interval {
-    F64 c[14], y;
-    explicit Interval(F64 a) {
-      lookup(tanhDouble, (I64)((U64)interval((I32)a, 0x3FBE0000, 17, 60) >> 49), c);
-      y = a + c[12];
-    }
-    F64 from(int first) const {
-      F64 sum = c[11];
-#pragma GCC unroll 16
-      for (int k = 10; k >= first; --k) sum = c[k] + sum * y;
-      return sum;
-    }
-  };
-};
-struct TanhDoubleLA : TanhDouble {
   static I64 eval(F64 x, F64& y) {
-    const F64 a = abs(x);
-    y = withSignOf(x, Interval(a).from(1));
-    return (I64)((I32)a >= 0x7FE00000);
-  }
-};
-struct TanhDoubleHA : TanhDouble {
-  static I64 eval(F64 x, F64& y) {
-    const F64 a = abs(x);
-    const Interval near(a);
-    const Pair<F64> slope = halves(near.c[2]), distance = halves(near.y);
-    const F64 curved = near.from(3) * near.y * near.y;
-    const Pair<F64> sum = addSmaller(near.c[1], slope.high * distance.high);
-    const F64 low = (slope.low * distance.low + slope.high * distance.low) + distance.high * slope.low;
-    y = withSignOf(x, sum.high + (((near.c[0] + curved) + low) + sum.low));
-    return outside(a, 0x1p-512, 0x1p1023) & (a != 0);
-  }
-  static Pair<F64> halves(F64 x) {
-    const F64 high = head(x);
-    return {high, x - high};
+    constexpr int places = 46;
+    constexpr std::int64_t first = std::bit_cast<std::int64_t>(2.0) >> places;
+    const F64 a = abs(x), t = atMost(a, constant<0x1.400007fffffffp+4>);
+    const I64 point = ((I64)(t + constant<2.0>)+(1ll << (places - 1))) >> places, row = point - first;
+    F64 c[8];
+    lookup<tanhDouble>(row, c);
+    const F64 f = t - ((F64)(point << places) - constant<2.0>), z = f * f;
+    const F64 curve = f * ((c[1] + f * c[2]) + z * ((c[3] + f * c[4]) + z * (c[5] + f * (c[6] + f * c[7]))));
+    const F64 most = select(row < 32, a, constant<1.0>);
+    if constexpr (high) {
+      const Pair<F64> sum = addSmaller(most, c[0]);
+      const F64 rest = (F64)((U64)c[7] << 32);
+      y = withSignOf(x, sum.high + ((sum.low + rest) + curve));
+    } else {
+      y = withSignOf(x, most + (c[0] + curve));
+    }
+    return (I64)(0x7FEFFFFF - (I32)a);
   }
 };
 
 }  // namespace
 
 ARQ_EXPORT(s, Tanh, TanhFloatLA, TanhFloatHA, TanhFloatLA, 9.651f, 15.948f, 9.651f)
-ARQ_EXPORT(d, Tanh, TanhDoubleLA, TanhDoubleHA, TanhDoubleLA, 24.336f, 31.164f, 24.336f)
+ARQ_EXPORT(d, Tanh, TanhDouble<false>, TanhDouble<true>, TanhDouble<false>, 24.336f, 31.164f, 24.336f)
 
 }  // namespace vecmath
