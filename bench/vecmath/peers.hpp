@@ -108,7 +108,7 @@ void compareVectors(const std::string& what, void (*ours)(int, const T*, T*), st
     std::vector<T> r(n);
     const auto run = [&](auto f) {
       return [&, f] {
-        for (int i = 0; i < n; i += 16 / sizeof(T)) store(&r[i], f(load(&x[i])));
+        for (int i = 0; i < n; i += VECTOR_BYTES / sizeof(T)) store(&r[i], f(load(&x[i])));
         keep(r.data());
       };
     };
@@ -125,7 +125,7 @@ void compareVectors(const std::string& what, void (*ours)(int, const T*, const T
     std::vector<T> r(n);
     const auto run = [&](auto f) {
       return [&, f] {
-        for (int i = 0; i < n; i += 16 / sizeof(T)) store(&r[i], f(load(&x[i]), load(&y[i])));
+        for (int i = 0; i < n; i += VECTOR_BYTES / sizeof(T)) store(&r[i], f(load(&x[i]), load(&y[i])));
         keep(r.data());
       };
     };
