@@ -53,10 +53,9 @@ Pair<F64> lnGamma(F64 x, Pair<F64> ln) {
   return {sum.high, (sum.low + near.low) - masked(small, ln.low)};
 }
 
-// A kernel from a `Function` with
-//   limit                  the first positive number that is left to `special`, like all that are not
-//   positive ofPositive<near>(x)    the function of doubles, for floats too; `near` promises that x is among
-//   the points
+// A kernel from a `Function` of positive numbers with
+//   limit                  the first one that is left to `special`
+//   ofPositive<near>(x)    its value in doubles; `near` promises that there is a point next to x
 template <class Function>
 struct PositiveFirst : Function {
   using Vector = typename Function::Vector;
@@ -76,7 +75,17 @@ struct PositiveFirst : Function {
       return of(x);
   }
 };
-template <class Function>
-using GammaKernel = explog::SmallFirst<PositiveFirst<Function>>;
+template <class Function>  // The shorter way saves so much that single vectors take it too.
+struct GammaKernel : explog::SmallFirst<PositiveFirst<Function>> {
+  using V = typename Function::Vector;
+  static Integers<V> eval(V x, V& y) {
+    if (signs(GammaKernel::large(x)) == 0) [[likely]] {
+      y = GammaKernel::template evaluate<true>(x);
+      return Integers<V>{};
+    }
+    y = GammaKernel::template evaluate<false>(x);
+    return GammaKernel::outside(x);
+  }
+};
 
 }  // namespace vecmath
