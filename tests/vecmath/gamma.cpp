@@ -109,12 +109,12 @@ void check(const std::vector<Case<T>>& cases) {
 TEST(GammaAccuracy, Float) {
   check<float>({{FLOATS(LGamma, 0, 0), lgamma, -50, 1e5f, 1, 1e-6},
                 {FLOATS(TGamma, 0, 0), tgamma, -40, 35.04f, 0.56, 1e-6},
-                {FLOATS(ExpInt1, 0, 0), expInt1, 0, 80, 0.7, 1.7e-5}});
+                {FLOATS(ExpInt1, 0, 0), expInt1, 0, 80, 0.56, 1.7e-5}});
 }
 TEST(GammaAccuracy, Double) {
   check<double>({{DOUBLES(LGamma, 0, 0), lgamma, -50, 1e5, 0.56, 1e-15},
                  {DOUBLES(TGamma, 0, 0), tgamma, -170, 171.6, 0.56, 1e-15},
-                 {DOUBLES(ExpInt1, 0, 0), expInt1, 0, 600, 0.74, 5.1e-10}});
+                 {DOUBLES(ExpInt1, 0, 0), expInt1, 0, 700, 0.62, 5.1e-10}});
 }
 
 }  // namespace

@@ -34,6 +34,17 @@ static void logarithms(const char* name) {
     }
   });
 }
+// ln(e^x E1(x)) from 1/16 to 741 around 16 points in every binade; the second column is what the first lacks
+static void exponentialIntegral() {
+  table<double, 10>("expInt1Rows", 217, [](int k, double(&row)[10]) {
+    const auto point = [](int k) { return std::ldexp(16 + (k + 16) % 16, (k + 16) / 16 - 9); };
+    const Real at(point(k)), low = (at + point(k - 1)) / 2, high = (at + point(k + 1)) / 2;
+    const auto c =
+        fit(8, low, high, at, 1, [](const Real& x) { return x + log(-Real::call(mpfr_eint, -x)); });
+    for (int i = 0; i <= 8; ++i) row[i == 0 ? 0 : i + 1] = c[i].toDouble();
+    row[1] = (c[0] - row[0]).toDouble();
+  });
+}
 // sin(pi h) / (pi h) by powers of h²
 template <class T, int columns>
 static void sine(const char* name) {
@@ -49,6 +60,7 @@ int main() {
   aroundIntegers();
   logarithms<float, 6, 5>("lnGammaFloat");
   logarithms<double, 10, 8>("lnGammaDouble");
+  exponentialIntegral();
   sine<double, 8>("sineFloat");
   sine<long double, 12>("sineDouble");
 }

@@ -13,9 +13,9 @@ constexpr double firstPoint = 0x1p-4, lastPoint = 0x1p8;
 struct NearPoint {
   I64 row;
   F64 distance;
-  explicit NearPoint(F64 x, F64 shift = F64{}) {
-    constexpr int places = 52 - 5;  // of a number's bits, behind those that count the points
-    constexpr std::int64_t first = std::bit_cast<std::int64_t>(firstPoint) >> places;
+  explicit NearPoint(F64 x, F64 shift = F64{}, int toABinade = 32) {
+    const int places = 52 - std::countr_zero(unsigned(toABinade));  // of the bits, behind those of the points
+    const std::int64_t first = std::bit_cast<std::int64_t>(firstPoint) >> places;
     const I64 point = ((I64)(x + shift) + (std::int64_t{1} << (places - 1))) >> places;
     row = point - first;
     distance = x - ((F64)(point << places) - shift);

@@ -43,26 +43,9 @@ Wide polynomial(Wide x, const Wide (&c)[count]) {
   return even + x * odd;
 }
 
-// e^x, for doubles from two parts, the lower one small
-template <class T>
-F64 exponential(Pair<F64> x) {
-  using namespace explog;
-  const F64 shift = constant<shifter<double>>;
-  if constexpr (sizeof(T) == 4) {
-    const F64 all = sum(x), shifted = all * constant<184.6649652337873> + shift;
-    const F64 r = all - (shifted - shift) * constant<0.005415212348124571>;
-    return power<exp2By128Nearest>(shifted) * horner<1.0, 1.0, 1 / 2.0, 1 / 6.0>(r);
-  } else {
-    const F64 shifted = x.high * constant<92.33248261689366> + shift, steps = shifted - shift;
-    const F64 most = x.high - steps * constant<0.010830424696223417>;
-    const F64 r = (most - steps * constant<2.572804622327669e-14>)+x.low;
-    return power<exp2By64>(shifted, r + r * r * horner<1 / 2.0, 1 / 6.0, 1 / 24.0, 1 / 120.0, 1 / 720.0>(r));
-  }
-}
-
 double scalar(float t) {
   const F64 x = broadcast(double(t));
-  return exponential<float>(lnGamma<float>(x, explog::lnInParts(x)))[0];
+  return explog::exponential<float>(lnGamma<float>(x, explog::lnInParts(x)))[0];
 }
 long double scalar(double t) {
   long double x = t, factor = 1;
@@ -86,9 +69,9 @@ struct TGamma : Kernel {
   template <bool near>
   static F64 ofPositive(F64 x) {
     if constexpr (near)
-      return exponential<T>(lnGamma<T>(NearPoint(x)));
+      return explog::exponential<T>(lnGamma<T>(NearPoint(x)));
     else
-      return exponential<T>(lnGamma<T>(x, explog::lnInParts(x)));
+      return explog::exponential<T>(lnGamma<T>(x, explog::lnInParts(x)));
   }
 
   static int special(T x, T& y) {

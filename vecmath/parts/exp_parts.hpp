@@ -5,6 +5,7 @@
 
 #include "tables/explog.hpp"
 #include "vecmath/frame/kernel.hpp"
+#include "vecmath/parts/exact.hpp"
 
 namespace vecmath {
 
@@ -44,6 +45,27 @@ V power(V shifted, V p) {
   V high, low;
   lookup<rows>((Integers<V>)(k & (N - 1)), high, low);
   return (V)((Unsigned<V>)(high + (high * p + low)) + ((k & -N) << exponentPlace<V, N>));
+}
+
+// 2^scale e^x, right to the digits of T: for doubles from two parts, the lower one small
+template <class T, int scale = 0>
+F64 exponential(Pair<F64> x) {
+  const F64 shift = constant<shifter<double>>;
+  const auto scaled = [](F64 shifted, int N) {
+    if constexpr (scale != 0) shifted += double(scale * N);
+    return shifted;
+  };
+  if constexpr (sizeof(T) == 4) {
+    const F64 all = sum(x), shifted = all * constant<184.6649652337873> + shift;
+    const F64 r = all - (shifted - shift) * constant<0.005415212348124571>;
+    return power<exp2By128Nearest>(scaled(shifted, 128)) * horner<1.0, 1.0, 1 / 2.0, 1 / 6.0>(r);
+  } else {
+    const F64 shifted = x.high * constant<92.33248261689366> + shift, steps = shifted - shift;
+    const F64 most = x.high - steps * constant<0.010830424696223417>;
+    const F64 r = (most - steps * constant<2.572804622327669e-14>)+x.low;
+    return power<exp2By64>(scaled(shifted, 64),
+                           r + r * r * horner<1 / 2.0, 1 / 6.0, 1 / 24.0, 1 / 120.0, 1 / 720.0>(r));
+  }
 }
 
 }  // namespace explog
