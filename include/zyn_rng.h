@@ -164,12 +164,13 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 /* As a method: no number outside [a, b], not even by rounding. */
 #define RNG_ACCURATE_BIT 0x40000000
 
-/* They take their parameters unchecked, and the method 0 where none is named. For an n of 0 or less nothing
-   happens. What a number takes from the stream is said where it is fixed; the others draw until a candidate
-   is accepted. Quasi-random streams suit only those that take one uniform number each; others join components
-   of points, and get wrong distributions: for normal numbers take method 2. Continuous numbers are good to 7
-   digits, doubles too. Numbers made from a uniform 0, which some generators give once in 2^26 floats, end
-   where the logarithm of the smallest positive number puts them. */
+/* Parameters outside of a distribution's range may give any numbers, or RngStatusBadArgument. The method is 0
+   where none is named. For an n of 0 or less nothing happens. What a number takes from the stream is said
+   where it is fixed; the others draw until a candidate is accepted. Quasi-random streams suit only those that
+   take one uniform number each; others join components of points, and get wrong distributions: for normal
+   numbers take method 2. Continuous numbers are good to 7 digits, doubles too. Numbers made from a uniform 0,
+   which some generators give once in 2^26 floats, end where the logarithm of the smallest positive number
+   puts them. */
 
 /* Numbers of [a, b), but about one float in 25 million is rounded to b. One uniform number each. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);

@@ -272,6 +272,7 @@ using namespace rng;
 
 std::int32_t _eboiRngBinomial(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
                               std::int32_t trials, double p) {
+  if (trials < 0 || !(p >= 0 && p <= 1)) return RngStatusBadArgument;
   if (trials == 0) {
     std::fill_n(r, std::max(n, 0), 0);
     return 0;

@@ -436,6 +436,7 @@ using namespace rng;
 
 std::int32_t _eboiRngNegbinomial(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
                                  double a, double p) {
+  if (!(a >= 0 && p > 0 && p <= 1)) return RngStatusBadArgument;
   Kept* const kept = keptRecord<Kept>(stream);
   if (!kept) return RngStatusNoMemory;
   return quietly([=] { return generate(stream, n, r, Shape(a, p), *kept); });

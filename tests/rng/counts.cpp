@@ -47,6 +47,19 @@ TEST(Binomial, TakesEveryUniformNumber) {
   EXPECT_EQ(_eboiRngBinomial(0, Chosen::stream({}), 1, r, 5, 0.3), -77);
 }
 
+// The set-up of such parameters would lead outside of its table.
+TEST(Counts, RefuseWhatIsNoProbability) {
+  std::int32_t r[10];
+  const Stream stream(BrngMT19937, {1});
+  for (const double p : {double(NAN), -0.5, 1.5, double(INFINITY)}) {
+    for (const int trials : {10, 1000, 1000000})
+      EXPECT_EQ(_eboiRngBinomial(0, stream, 10, r, trials, p), RngStatusBadArgument) << trials << ' ' << p;
+    for (const double a : {0.5, 3.0, 300.0})
+      EXPECT_EQ(_eboiRngNegbinomial(0, stream, 10, r, a, p), RngStatusBadArgument) << a << ' ' << p;
+  }
+  EXPECT_EQ(_eboiRngBinomial(0, stream, 10, r, -1000, 0.5), RngStatusBadArgument);
+}
+
 // Both methods keep their set-up in one place, and one knows its parameters only as floats.
 TEST(Binomial, KeepsSetUpsApart) {
   const double above = 0.4838709677419355, below = 0.4838709533214569;  // means of 30 and a little less
