@@ -78,7 +78,7 @@ struct TanhDouble : Tanh<double> {
     } else {
       y = withSignOf(x, most + (c[0] + curve));
     }
-    return (I64)(0x7FEFFFFF - (I32)a);
+    return (I64)(0x7FEFFFFF - (U32)a);  // the sign of the upper half counts
   }
 };
 
