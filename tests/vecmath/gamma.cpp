@@ -97,6 +97,9 @@ void check(const std::vector<Case<T>>& cases) {
       x.insert(x.end(), more.begin(), more.end());
     for (T power = T(0x1p-8); power < c.high; power *= 2)  // where ways to compute meet
       x.insert(x.end(), {std::nextafter(power, T(0)), power, std::nextafter(power, c.high)});
+    for (T zero : {T(-2.457024738220801), T(-3.9552942848585979), T(-5.0082181683225944)})  // of LGamma
+      for (int k = 0; k < 9; ++k, zero = std::nextafter(zero, T(0)))
+        if (zero > c.low) x.push_back(zero);
     std::erase_if(x, [](T x) { return x <= 0 && x == std::floor(x); });
     EXPECT_TRUE(within(c.ha, worstError(c.function.la, x, c.exact))) << c.function.name << " LA";
     EXPECT_TRUE(within(c.ha, worstError(c.function.ha, x, c.exact))) << c.function.name << " HA";

@@ -57,5 +57,6 @@ int main() {
   table<long double, 22>("lgammaAtZeros", 26, [&](int k, long double(&row)[22]) {
     const Real centre(zeros[k].toDouble());
     interpolate<22>(centre - width(k), centre + width(k), centre, Real(1), row);
+    row[0] = lgamma(centre).toLongDouble();  // next to the zero it is nearly all of the result
   });
 }

@@ -78,9 +78,9 @@ void raiseX87(unsigned flag, unsigned mode) {
   const unsigned traps = mode >> 24;  // invalid, division by zero, overflow, underflow
   const unsigned unmasked = (traps & 1) | (traps & 0xE) << 1;
   // Nothing to do where the flag is up already and no exception traps: the environment takes 100 ns to load.
-  unsigned short control, state;
-  asm volatile("fnstcw %0\n\tfnstsw %1" : "=m"(control), "=m"(state));
-  if ((state & flag) == flag && (control & 0x3F) == 0x3F && (unmasked & flag) == 0) return;
+  unsigned short state;
+  asm volatile("fnstsw %0" : "=a"(state));
+  if ((state & flag) == flag && (unmasked & flag) == 0) return;
   asm volatile("fnstenv %0" : "=m"(before));
   raised = before;
   raised.control &= ~unmasked;
@@ -88,6 +88,12 @@ void raiseX87(unsigned flag, unsigned mode) {
   before.control |= 0x3F;
   before.status |= flag;
   asm volatile("fldenv %0\n\tfldenv %1" : : "m"(raised), "m"(before));  // the second one traps
+}
+
+// What a program can find out afterwards
+void react(const Reaction& r, unsigned mode) {
+  if (mode & ARQ_ERRMODE_ERRNO) errno = r.error;
+  if (mode & ARQ_ERRMODE_EXCEPT) raiseX87(r.x87Flag, mode);
 }
 
 }  // namespace
@@ -99,6 +105,8 @@ void reportError(int status, int index, const char* name, Strided<const T> argum
   if ((mode & errorField) == ARQ_ERRMODE_NOERR) return;
   threadState.status = status;
   if ((mode & errorField) == ARQ_ERRMODE_IGNORE) return;
+  const bool callsBack = (mode & ARQ_ERRMODE_CALLBACK) && threadState.callback;
+  if (!callsBack && !(mode & ARQ_ERRMODE_STDERR)) return react(reaction(status), mode);
 
   VectorMathErrorContext c = {};
   c.status = status;
@@ -111,14 +119,13 @@ void reportError(int status, int index, const char* name, Strided<const T> argum
   widen(argument2[index], c.argument2, c.argument2Imaginary);
   widen(result1[index], c.result1, c.result1Imaginary);
   widen(result2[index], c.result2, c.result2Imaginary);
-  if ((mode & ARQ_ERRMODE_CALLBACK) && threadState.callback && threadState.callback(&c) != 0) return;
+  if (callsBack && threadState.callback(&c) != 0) return;
 
   if (mode & errorField & ~ARQ_ERRMODE_CALLBACK) {
     mode = vectorMathMode();  // the callback may have changed it
     const Reaction r = reaction(c.status);
-    if (mode & ARQ_ERRMODE_ERRNO) errno = r.error;
     if (mode & ARQ_ERRMODE_STDERR) printReport(c, r);
-    if (mode & ARQ_ERRMODE_EXCEPT) raiseX87(r.x87Flag, mode);
+    react(r, mode);
   }
   narrow(c.result2, c.result2Imaginary, result2[index]);
   narrow(c.result1, c.result1Imaginary, result1[index]);

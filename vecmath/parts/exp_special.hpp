@@ -12,14 +12,12 @@ namespace vecmath {
 namespace explog {
 
 // value 2^k. It is rounded once at most, since the first half of the factor leaves it a normal number.
-template <class T>
-T scaled(T value, int k) {
-  using Limits = std::numeric_limits<T>;
-  const auto power = [](int n) {
-    return std::bit_cast<T>(Bits<T>(n + Limits::max_exponent - 1) << (Limits::digits - 1));
-  };
+inline double scaled(double value, int k) {
+  const auto power = [](int n) { return std::bit_cast<double>(std::uint64_t(n + 1023) << 52); };
   return value * power(k / 2) * power(k - k / 2);
 }
+// (A product of floats that is subnormal takes far longer than to narrow one.)
+inline float scaled(float value, int k) { return static_cast<float>(scaled(double(value), k)); }
 
 // 2^exponent (high + rest), a power to more digits than a double has.
 struct Power {
