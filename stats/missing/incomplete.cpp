@@ -42,13 +42,17 @@ Incomplete::Incomplete(const Observations<const T>& x, std::int64_t missing)
     : p(x.p), n(x.n), missing(missing), rows(n * p), center(p), unit(p), offsets(n + 1), variables(missing) {
   if (!rows || !center || !unit || !offsets || !variables) return;
   for (std::int64_t j = 0; j < p; ++j) {
-    double sum = 0, squares = 0, count = 0;
-    for (std::int64_t i = 0; i < n; ++i)
-      if (!isMissing(x(j, i))) sum += x(j, i), ++count;
-    center[j] = count > 0 ? sum / count : 0;
-    for (std::int64_t i = 0; i < n; ++i)
-      if (const double d = x(j, i) - center[j]; !isMissing(x(j, i))) squares += d * d;
-    unit[j] = squares > 0 ? std::sqrt(squares / count) : 1;
+    std::int64_t first = 0;
+    while (first < n && isMissing(x(j, first))) ++first;
+    const double some = first < n ? x(j, first) : 0;  // of equal values the mean is that value
+    double sum = 0, count = 0, spread = 0;
+    for (std::int64_t i = first; i < n; ++i)
+      if (!isMissing(x(j, i))) sum += x(j, i) - some, ++count;
+    center[j] = count > 0 ? some + sum / count : 0;
+    for (std::int64_t i = first; i < n; ++i)
+      if (!isMissing(x(j, i))) spread = std::hypot(spread, x(j, i) - center[j]);  // no square underflows
+    varies = varies && spread > 0;
+    unit[j] = spread > 0 ? spread / std::sqrt(count) : 1;
   }
   std::int64_t k = 0;
   for (std::int64_t i = 0; i < n; ++i) {

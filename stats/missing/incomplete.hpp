@@ -19,6 +19,7 @@ struct Incomplete {
   std::int64_t p, n, missing;  // variables, observations, missing values
   Buffer<double> rows;
   Buffer<double> center, unit;     // of each variable
+  bool varies = true;              // every variable has different observed values
   Buffer<std::int64_t> offsets;    // n + 1: where an observation's part of the next begins
   Buffer<std::int64_t> variables;  // of the missing values, observation after observation
   Groups patterns;                 // observations that miss the same variables

@@ -157,6 +157,8 @@ std::int32_t impute(const Observations<const T>& x, const Observations<T>& outpu
   if (!data || !distribution || !completion || !posterior || !numbers) return SSStatusNoMemory;
   const Prior prior = readPrior(data, arrays.prior);
   if (!prior.distribution) return SSStatusNoMemory;
+  // The variance of equal values would shrink with every round until no digits are left.
+  if (!data.varies && !arrays.prior) return SSStatusPosteriorNotPositive;
   const Stream stream;
   if (stream.status) return stream.status;
 

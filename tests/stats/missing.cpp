@@ -133,13 +133,35 @@ TEST(MissingValues, SetsAndPriors) {
   EXPECT_NEAR(last[last.size() - 3], 4, 4);  // the data are some hundred away from such a mean
 }
 
-// A variable that does not vary has no normal distribution. The marks of missing values survive the failure.
+// Where the squares of the values would under- or overflow, too
+TEST(MissingValues, AnyUnit) {
+  constexpr double units[] = {1, 0x1p-700, 0x1p700};
+  std::vector<double> sets[3];
+  for (const int k : {0, 1, 2}) {
+    Missing<double> data(2, 30, SSStorageRows, 2, 4, [=](std::int64_t j, std::int64_t i) {
+      return i == 3 + j ? unknown : units[k] * std::sin(i * (j + 2) * 1.7);
+    });
+    ASSERT_EQ(data.run(), 0);
+    for (const double value : data.sets) sets[k].push_back(value / units[k]);
+  }
+  for (std::size_t i = 0; i < sets[0].size(); ++i) {
+    EXPECT_NEAR(sets[1][i], sets[0][i], 1e-12);
+    EXPECT_NEAR(sets[2][i], sets[0][i], 1e-12);
+  }
+}
+
+// A variable that does not vary, or is missing altogether, has no normal distribution, however many sets are
+// wanted and whether or not its own values are missing. The marks of missing values survive the failure.
 TEST(MissingValues, FailuresLeaveTheMarks) {
-  Missing<double> data(2, 20, SSStorageRows, 1, 2, [](std::int64_t j, std::int64_t i) {
-    return j == 0 ? 5 : i == 0 ? unknown : i % 7;
-  });
-  EXPECT_EQ(data.run(), SSStatusPosteriorNotPositive);
-  EXPECT_EQ(data.count(), 1);
+  for (const double value : {5.0, 0.1, unknown})
+    for (const std::int64_t sets : {1, 10}) {
+      Missing<double> data(2, 20, SSStorageRows, sets, 30, [=](std::int64_t j, std::int64_t i) {
+        return i == (value == 5 ? j - 1 : j) ? unknown : j == 0 ? value : i % 7;
+      });
+      const std::int64_t missing = data.count();
+      EXPECT_EQ(data.run(), SSStatusPosteriorNotPositive);
+      EXPECT_EQ(data.count(), missing);
+    }
 }
 
 // The first thing that is wrong is what is answered.
