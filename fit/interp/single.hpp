@@ -1,4 +1,4 @@
-// One site of one function, without any preparation.
+// One site or a few of one function, without any preparation.
 #pragma once
 #include "fit/interp/request.hpp"
 
@@ -58,6 +58,51 @@ std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method meth
       *result++ = cubic ? (3 * d * c[3] + 2 * c[2]) * d + c[1] : derivative<T>(coefficient, terms, 1, d);
     if (wanted[2]) *result++ = cubic ? 6 * d * c[3] + 2 * c[2] : derivative<T>(coefficient, terms, 2, d);
     if (wanted[3]) *result++ = derivative<T>(coefficient, terms, 3, d);
+    return DFStatusOk;
+  };
+  switch (kind) {
+    case Kind::linear:
+      return evaluate(std::integral_constant<int, 2>{});
+    case Kind::quadratic:
+      return evaluate(std::integral_constant<int, 3>{});
+    default:
+      return evaluate(std::integral_constant<int, 4>{});
+  }
+}
+
+constexpr std::int64_t few = 16;
+
+// The value alone at a few sites of a listed partition, which needs neither blocks nor layouts.
+template <class T>
+bool isFew(const Request<T>& request, Kind kind, Method method) {
+  return request.count < few && request.orderCount <= 1 && functionCount(request.task) == 1 &&
+         (method == Method::hybrid || method == Method::sorted) && kind <= Kind::cubic &&
+         !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
+           request.inside.function || request.right.function);
+}
+
+template <class T>
+std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted) {
+  const std::int64_t nx = request.task.nx;
+  Search<T> search = planSearch(request.task, request.search, Method::hybrid);
+  if (sorted) search.cellOfNaN = nx;
+  const cells::Hybrid<T> hybrid(search);
+  const auto evaluate = [&](auto terms) {
+    const T* const coefficients = static_cast<const T*>(request.task.coeffs[0]);
+    const T last = search.x[nx - 1];
+    std::int64_t bound = 1;
+    std::int64_t found[few], k = 0;
+    for (; k + 4 <= request.count; k += 4) hybrid.template find<4>(request.sites + k, found + k);
+    for (; k < request.count; ++k) hybrid.template find<1>(request.sites + k, found + k);
+    for (std::int64_t i = 0; i < request.count; ++i) {
+      const T t = request.sites[i];
+      std::int64_t cell = std::max(found[i], bound);
+      if (sorted && t != last) bound = cell;  // as the sorted search has it
+      const std::int64_t piece = std::min(cell, nx - 1) - 1;
+      const T* const c = coefficients + piece * terms;
+      request.results[i] =
+          derivative<T>([=](std::int64_t power) { return c[power]; }, terms, 0, t - search.x[piece]);
+    }
     return DFStatusOk;
   };
   switch (kind) {

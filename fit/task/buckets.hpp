@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "common/memory.hpp"
 #include "zyn_fit.h"
 
 namespace fit {
@@ -24,25 +23,15 @@ inline std::int64_t bucketCount(std::int64_t nx) { return std::clamp<std::int64_
 
 // The table of an ascending partition. Any other gives some table, within bounds.
 template <class T>
-Buffer<DFBucket> makeBuckets(const T* x, std::int64_t nx, std::int64_t count, T scale) {
-  Buffer<DFBucket> buckets(count + 1);
-  if (!buckets) return buckets;
-  std::fill_n(buckets.data(), count, DFBucket{-1, -1});
-  buckets[0].lower = 0;
+void fillBuckets(const T* x, std::int64_t nx, std::int64_t count, T scale, DFBucket* buckets) {
+  std::int64_t lower = 0, upper = 0;  // the first buckets that still lack theirs
   for (std::int64_t i = 1; i < nx; ++i) {
     const std::int64_t k = bucketOf(x[i], x[0], scale, count);
-    if (k == 0 || k == count) continue;  // the first and the last bucket end with the partition
-    if (buckets[k - 1].upper < 0) buckets[k - 1].upper = i;
-    buckets[k + 1].lower = i;
+    for (; lower <= k; ++lower) buckets[lower].lower = i - 1;
+    for (; upper < k; ++upper) buckets[upper].upper = i;
   }
-  buckets[count - 1].upper = nx - 1;
-  // Buckets without breakpoints lie within one cell.
-  for (std::int64_t k = 1; k < count; ++k)
-    if (buckets[k].lower < 0) buckets[k].lower = buckets[k - 1].lower;
-  for (std::int64_t k = count - 2; k >= 0; --k)
-    if (buckets[k].upper < 0) buckets[k].upper = buckets[k + 1].upper;
-  buckets[count] = buckets[count - 1];
-  return buckets;
+  for (; lower <= count; ++lower) buckets[lower].lower = nx - 2;
+  for (; upper <= count; ++upper) buckets[upper].upper = nx - 1;
 }
 
 }  // namespace fit

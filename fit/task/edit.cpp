@@ -65,7 +65,7 @@ std::int32_t editPointer(DFTask* task, std::int64_t id, void* value) {
     case DFParamPartition:
       if (!value) return DFStatusNoPartition;
       task->x = value;
-      task->buckets = {};
+      task->buckets.drop();
       return DFStatusOk;
     case DFParamValues:
       return value ? placeValues(*task, value) : DFStatusNoValues;
@@ -198,7 +198,7 @@ std::int32_t zyn_df_kernel_iEditVal(DFTask* task, std::int64_t id, std::int64_t 
   const Integer& parameter = integers[id - firstInteger];
   if (!parameter.takes(value)) return parameter.refusal;
   task->*parameter.field = value;
-  if (id == DFParamNx) task->buckets = {};
+  if (id == DFParamNx) task->buckets.drop();
   return id == DFParamPartitionHint && value == DFPartitionNonUniform ? makeBuckets(*task) : DFStatusOk;
 }
 

@@ -5,13 +5,6 @@
 
 namespace fit {
 
-bool Slots::reset(std::int64_t count) {
-  slots_ = Buffer<void*>(count);
-  count_ = slots_ ? count : 0;
-  std::fill_n(slots_.data(), count_, nullptr);
-  return static_cast<bool>(slots_);
-}
-
 namespace {
 
 // The first function's array begins at `first`. Unless each has one of its own, the others follow, each
@@ -21,7 +14,7 @@ std::int32_t place(const DFTask& task, Slots& slots, std::int64_t count, std::in
   std::int64_t step = task.precision ? sizeof(double) : sizeof(float), extent;
   if (__builtin_mul_overflow(step, length, &step) || __builtin_mul_overflow(step, width, &step) ||
       __builtin_mul_overflow(step, count, &extent) || !slots.reset(count)) {
-    slots = {};
+    slots.drop();
     return DFStatusNoMemory;
   }
   const std::int64_t placed = hint & DFStoragePerFunction ? std::min<std::int64_t>(count, 1) : count;
@@ -30,11 +23,11 @@ std::int32_t place(const DFTask& task, Slots& slots, std::int64_t count, std::in
 }
 
 template <class T>
-Buffer<DFBucket> bucketsOf(DFTask& task) {
+void scaleAndFill(DFTask& task) {
   const T* x = static_cast<const T*>(task.x);
   const T scale = static_cast<T>(task.bucket_count) / (x[task.nx - 1] - x[0]);
   task.bucket_scale = scale;
-  return makeBuckets(x, task.nx, task.bucket_count, scale);
+  fillBuckets(x, task.nx, task.bucket_count, scale, task.buckets.data());
 }
 
 template <class T>
@@ -84,8 +77,9 @@ std::int32_t placeCoefficients(DFTask& task, void* coefficients, std::int64_t hi
 
 std::int32_t makeBuckets(DFTask& task) {
   task.bucket_count = bucketCount(task.nx);
-  task.buckets = task.precision ? bucketsOf<double>(task) : bucketsOf<float>(task);
-  return task.buckets ? DFStatusOk : DFStatusNoMemory;
+  if (!task.buckets.reset(task.bucket_count + 1)) return DFStatusNoMemory;
+  task.precision ? scaleAndFill<double>(task) : scaleAndFill<float>(task);
+  return DFStatusOk;
 }
 
 }  // namespace fit

@@ -2,23 +2,54 @@
 #pragma once
 #include <cstdint>
 
+#include "common/memory.hpp"
 #include "fit/task/buckets.hpp"
 #include "zyn_fit.h"
 
 namespace fit {
 
+// An array that a task owns. Short ones stand in the record itself: creating a task for a few breakpoints
+// would else take several times as long as its spline.
+template <class T, std::int64_t few>
+class Owned {
+ public:
+  Owned() {}  // leaves the room as it is
+  Owned(const Owned&) = delete;
+  // `count` elements, not initialised; false, and none, when there is no memory for them.
+  bool reset(std::int64_t count) {
+    const bool fits = count >= 0 && count <= few;
+    large_ = fits ? Buffer<T>() : Buffer<T>(count);
+    data_ = fits ? room_ : large_.data();
+    return data_;
+  }
+  void drop() { large_ = {}, data_ = nullptr; }
+  explicit operator bool() const { return data_; }
+  T* data() const { return data_; }
+  T& operator[](std::int64_t i) const { return data_[i]; }
+
+ private:
+  T* data_ = nullptr;
+  Buffer<T> large_;
+  T room_[few];
+};
+
 // Pointers into the caller's storage, one for each function; null where none was given.
 class Slots {
  public:
   // `count` empty slots; false, and none, when there is no memory for them.
-  bool reset(std::int64_t count);
+  bool reset(std::int64_t count) {
+    count_ = slots_.reset(count) ? count : 0;
+    std::fill_n(slots_.data(), count_, nullptr);
+    return static_cast<bool>(slots_);
+  }
+  void drop() { slots_.drop(), count_ = 0; }
   std::int64_t count() const { return count_; }
   bool holds(std::int64_t j) const { return j >= 0 && j < count_; }
   void* operator[](std::int64_t j) const { return holds(j) ? slots_[j] : nullptr; }
   void set(std::int64_t j, void* p) { slots_[j] = p; }
 
  private:
-  Buffer<void*> slots_;
+  Owned<void*, 4> slots_;
   std::int64_t count_ = 0;
 };
 
@@ -47,7 +78,7 @@ struct DFTask {
   // The search table of the partition. There is none on a uniform partition, nor when x or nx changed
   // since it was made: the cell search then starts from the whole partition.
   std::int64_t bucket_count;
-  Buffer<DFBucket> buckets;
+  fit::Owned<DFBucket, 17> buckets;
   double bucket_scale;  // a float task keeps a float in it
 };
 

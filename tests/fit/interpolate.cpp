@@ -571,6 +571,30 @@ TYPED_TEST(FitInterpolate, UniformPartitionWithAndWithoutCells) {
   }
 }
 
+// A few sites are worked without preparation, but get the values that they have among many: wherever they
+// are, and in an order that does not keep what the hint says, too.
+TYPED_TEST(FitInterpolate, FewSites) {
+  using T = TypeParam;
+  const T none = std::numeric_limits<T>::quiet_NaN(), endless = std::numeric_limits<T>::infinity();
+  const T sites[] = {T(-1.7), T(0.1), T(0.3), T(2.9),  T(1.1), 2, 5, T(4.7),
+                     5,       T(6.3), T(0.2), endless, none,   1, 5, T(4.1)};
+  for (const ExactKind* kind : {&exactKinds[0], &exactKinds[1], &exactKinds[2]}) {
+    const ExactSpline<T> spline(*kind, false, 1);
+    for (const std::int64_t hint : {std::int64_t{0}, std::int64_t{DFSitesSorted}})
+      for (std::size_t n = 2; n <= std::size(sites); ++n) {
+        std::vector<T> results(n), expected(n);
+        std::vector<std::int32_t> cells(n);
+        Call<T> call = {.t = {sites, sites + n}, .siteHint = hint, .results = results.data()};
+        ASSERT_EQ(call(spline.task), 0);
+        call.type = DFInterpReturnCells, call.results = expected.data(), call.cells = cells.data();
+        ASSERT_EQ(call(spline.task), 0);
+        for (std::size_t i = 0; i < n; ++i)
+          EXPECT_TRUE(results[i] == expected[i] || (std::isnan(results[i]) && std::isnan(expected[i])))
+              << results[i] << ", not " << expected[i] << " at " << sites[i] << " of " << n;
+      }
+  }
+}
+
 TYPED_TEST(FitInterpolate, EvenlySpacedSites) {
   using T = TypeParam;
   const ExactSpline<T> spline(exactKinds[2], false, 1);
