@@ -6,7 +6,6 @@
 //
 // A recurrence's matrix A makes (x[j-2], x[j-1], x[j]) of (x[j-3], x[j-2], x[j-1]). Its powers take a
 // stream any distance ahead, and their last rows give any later elements from three.
-#pragma GCC optimize("no-trapping-math")  // without which floor() takes one number at a time
 #include <bit>
 #include <cmath>
 

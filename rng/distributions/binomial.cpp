@@ -70,7 +70,8 @@ struct BinomialHat {
     double up = 1, down = 1;
     for (std::int32_t j = 0; j < reach; ++j) {
       above[j] = static_cast<Real>(up *= stepTo(trials, mode + Real(j + 1)));
-      below[j] = static_cast<Real>(down /= stepTo(trials, mode - Real(j)));
+      const Real y = mode - Real(j);
+      below[j] = static_cast<Real>(down = y > 0 ? down / stepTo(trials, y) : 0);
     }
   }
 

@@ -1,5 +1,7 @@
 // Counts: binomial, multinomial and Poisson numbers against exact probabilities, on both sides of every
 // change of method.
+#include <cfenv>
+
 #include "tests/support/distribution.hpp"
 
 namespace {
@@ -58,6 +60,14 @@ TEST(Counts, RefuseWhatIsNoProbability) {
       EXPECT_EQ(_eboiRngNegbinomial(0, stream, 10, r, a, p), RngStatusBadArgument) << a << ' ' << p;
   }
   EXPECT_EQ(_eboiRngBinomial(0, stream, 10, r, -1000, 0.5), RngStatusBadArgument);
+}
+
+// Callers may have exceptions trap. The mode is 31, nearer to 0 than the ratios reach.
+TEST(Binomial, DividesByNoZero) {
+  std::int32_t r;
+  std::feclearexcept(FE_ALL_EXCEPT);
+  ASSERT_EQ(_eboiRngBinomial(0, Stream(BrngMT19937, {1}), 1, &r, 100, 0.31), 0);
+  EXPECT_EQ(std::fetestexcept(FE_DIVBYZERO | FE_INVALID), 0);
 }
 
 // Both methods keep their set-up in one place, and one knows its parameters only as floats.
