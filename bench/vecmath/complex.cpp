@@ -7,14 +7,24 @@
 
 namespace {
 
-// As the peers take numbers and give them
-float standard(float x) { return x; }
-double standard(double x) { return x; }
-std::complex<float> standard(zyn_complex8 z) { return {z.re, z.im}; }
-std::complex<double> standard(zyn_complex16 z) { return {z.re, z.im}; }
-void store(auto x, float& r) { r = x; }
-void store(auto x, double& r) { r = x; }
-void store(auto z, auto& r) { r = {z.real(), z.imag()}; }
+// The same numbers as the peers have them
+template <class A>
+struct Standard {
+  using Type = A;
+};
+template <>
+struct Standard<zyn_complex8> {
+  using Type = std::complex<float>;
+};
+template <>
+struct Standard<zyn_complex16> {
+  using Type = std::complex<double>;
+};
+template <class A>
+auto standard(const std::vector<A>& x) {
+  const auto* first = reinterpret_cast<const typename Standard<A>::Type*>(x.data());
+  return std::vector(first, first + x.size());
+}
 
 // Parts from -3 to 3. They are random: products of evenly spread ones cancel too often.
 template <class A>
@@ -45,10 +55,12 @@ void compareKernels(const std::string& type, Kernel* const (&table)[3], int n, a
 template <class A, class R>
 void compareFunction(const std::string& type, void (*(&table)[3])(int, const A*, R*), int n, auto peer) {
   const std::vector<A> a = numbers<A>(n);
+  const auto z = standard(a);
   std::vector<R> r(n);
+  auto s = standard(r);
   const auto theirs = [&] {
-    for (int i = 0; i < n; ++i) store(peer(standard(a[i])), r[i]);
-    bench::keep(r.data());
+    for (int i = 0; i < n; ++i) s[i] = peer(z[i]);
+    bench::keep(s.data());
   };
   compareKernels(
       type, table, n, [&](auto kernel) { kernel(n, a.data(), r.data()); }, theirs);
@@ -57,10 +69,12 @@ template <class C>
 void compareFunction(const std::string& type, void (*(&table)[3])(int, const C*, const C*, C*), int n,
                      auto peer) {
   const std::vector<C> a = numbers<C>(n), b = numbers<C>(n, 2);
+  const auto z = standard(a), w = standard(b);
   std::vector<C> r(n);
+  auto s = standard(r);
   const auto theirs = [&] {
-    for (int i = 0; i < n; ++i) store(peer(standard(a[i]), standard(b[i])), r[i]);
-    bench::keep(r.data());
+    for (int i = 0; i < n; ++i) s[i] = peer(z[i], w[i]);
+    bench::keep(s.data());
   };
   compareKernels(
       type, table, n, [&](auto kernel) { kernel(n, a.data(), b.data(), r.data()); }, theirs);
