@@ -46,6 +46,14 @@ std::vector<std::vector<C>> regions(int most) {
           around<C>({0, 1}, -40, 1000),
           around<C>({0, -1}, -40, 1000)};
 }
+// Imaginary parts next to multiples of pi/2, closer than other doubles come: a sine or a cosine is all but
+// zero
+std::vector<zyn_complex16> nextToZeros(int count) {
+  std::vector<zyn_complex16> z = ofSizes<zyn_complex16>(-3, 3, count);
+  for (std::size_t i = 0; i < z.size(); ++i)
+    z[i].im = std::ldexp(0x1.6c6cbc45dc8dep5, i % 11);  // 29 pi/2 ...
+  return z;
+}
 // On and next to the unit circle
 template <class C>
 std::vector<C> circle(int count) {
@@ -118,7 +126,8 @@ TEST(ComplexFunctions, Exponential) {
     EXPECT_TRUE(within(0.67, worstParts(_arqcExp, z, mpc_exp)));
     EXPECT_TRUE(within(2.3, worstParts(_arqcExp_21, z, mpc_exp)));
   }
-  for (const auto& z : {ofSizes<zyn_complex16>(-30, 9, 5000), ofSizes<zyn_complex16>(-3, 3, 5000)}) {
+  for (const auto& z :
+       {ofSizes<zyn_complex16>(-30, 9, 5000), ofSizes<zyn_complex16>(-3, 3, 5000), nextToZeros(5000)}) {
     EXPECT_TRUE(within(0.57, worstParts(_arqzExp, z, mpc_exp)));
     EXPECT_TRUE(within(2.2, worstParts(_arqzExp_26, z, mpc_exp)));
   }

@@ -15,6 +15,17 @@ int main() {
     parts(Real::call(mpfr_atan, Real(k) / 64), row);
   });
 
+  // Sine and cosine of 512 points of the circle, each in two parts
+  table<double, 4>("complexCircle", 512, [](int k, double(&row)[4]) {
+    const Real angle = Real::pi() * k / 256;
+    const auto parts = [](bool zero, const Real& x, double* part) {
+      part[0] = zero ? 0 : x.grid(26).toDouble();
+      part[1] = zero ? 0 : (x - part[0]).toDouble();
+    };
+    parts(k % 256 == 0, sin(angle), row);
+    parts(k % 256 == 128, cos(angle), row + 2);
+  });
+
   // c next to 1 / (1 + k/128), with 10 places after the point, 0, and -ln c in two parts
   table<double, 4>("complexLogarithms", 128, [](int k, double(&row)[4]) {
     const Real c = (Real(1) / (Real(1) + Real(k) / 128)).grid(10), logarithm = -log(c);

@@ -41,42 +41,68 @@ inline C32 byHalves(auto f, const auto&... z) {
   return {narrow(low.re, high.re), narrow(low.im, high.im)};
 }
 
-// The divisions and roots of doubles wait for each other; functions without them need fewer vectors abreast.
-template <class V, class F, int doublesAbreast = 4>
-struct Elementary : F, Kernel {
+// What their kernels have in common
+template <class V>
+struct ElementaryKernel : Kernel {
   using Numbers = ComplexVector<V>;
   using Number = typename Lanes<Numbers>::Element;
   static constexpr X87 x87 = X87::precision64;
+  // Floats are rounded as the caller wants.
+  static constexpr Sse sse = isFloat<V> ? Sse::masks : Sse::noFlush;
+};
+
+// The divisions and roots of doubles wait for each other; functions without them need fewer vectors abreast.
+template <class V, class F, int doublesAbreast = 4>
+struct Elementary : F, ElementaryKernel<V> {
+  using typename ElementaryKernel<V>::Numbers;
+  using typename ElementaryKernel<V>::Number;
   static constexpr Sse sse = [] {
-    if constexpr (!isFloat<V>)
-      return Sse::noFlush;
-    else if constexpr (requires { F::sseOfFloats; })
+    if constexpr (isFloat<V> && requires { F::sseOfFloats; })
       return F::sseOfFloats;
     else
-      return Sse::masks;  // rounded as the caller wants
+      return ElementaryKernel<V>::sse;
   }();
   static constexpr int abreast = isFloat<V> ? 2 : doublesAbreast;
 
   static Integers<V> eval(Numbers z, Numbers& r) {
+    const Integers<V> left = leftAside(z);
+    return left | compute(harmless(z, left), r);
+  }
+  // Vectors without such lanes, nearly all, need nothing made harmless.
+  template <class Vector, int n>
+  static unsigned evalAbreast(Vector (&v)[n]) {
+    return [&]<int... j>(std::integer_sequence<int, j...>) {
+      if (signs((leftAside(v[j].x[0]) | ...)) != 0) [[unlikely]]
+        return 1u;
+      return signs((compute(v[j].x[0], v[j].y[0]) | ...));
+    }
+    (std::make_integer_sequence<int, n>{});
+  }
+  static int special(Number z, Number& r) {
+    r = rounded<typename Lanes<V>::Element>(F::single({z.re, z.im}));
+    if constexpr (requires { F::name; }) return overflowStatus<Excuse::zeroToo>(r, z);
+    return noError;
+  }
+
+ private:
+  static Integers<V> leftAside(const Numbers& z) {
     Integers<V> left;
     if constexpr (requires { F::reach; })
       left = aside(z, F::reach);
     else
       left = aside(z);
     if constexpr (requires { F::pole(z.re, z.im); }) left |= F::pole(z.re, z.im);
-    z = harmless(z, left);
+    return left;
+  }
+  // Marks overflows that are to be reported.
+  static Integers<V> compute(const Numbers& z, Numbers& r) {
     if constexpr (isFloat<V>)
       r = byHalves([](const C64& z) { return F::template of<F64>(z); }, z);
     else
       r = F::template of<LongF64>(z);
-    if constexpr (isFloat<V> && requires { F::name; })  // overflows, to be reported
-      left |= outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
-    return left;
-  }
-  static int special(Number z, Number& r) {
-    r = rounded<typename Lanes<V>::Element>(F::single({z.re, z.im}));
-    if constexpr (requires { F::name; }) return overflowStatus<Excuse::zeroToo>(r, z);
-    return noError;
+    if constexpr (isFloat<V> && requires { F::name; })
+      return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+    return Integers<V>{};
   }
 };
 

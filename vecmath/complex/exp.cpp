@@ -21,24 +21,15 @@ struct ExpOf {
     return {product(size, cosine), product(size, sine)};
   }
 };
-// All factors in two parts, but products rounded, and the sine and the cosine from one row of the table
-struct QuickExpOf : ExpOf {
+struct QuickExpOf : ExpOf {  // the factors rounded to doubles
   template <class N>
   static C64 of(const C64& z) {
-    const LongF64 size = exponential<LongF64>(z.re);
-    const auto [point, r, restLow] = reduceToCircle(abs(z.im));
-    F64 row[4];
-    lookup(Circle<F64>::rows, point, row);
-    const auto [cosineHigh, cosineRest, sine, sineLow] = row;
-    const F64 cosine = cosineHigh + cosineRest, cosineLow = (cosineHigh - cosine) + cosineRest;
-    const F64 square = r * r, less = Circle<F64>::cosineRest(square) * square;  // cos r - 1
-    const F64 step = r + (restLow + Circle<F64>::sineRest(square) * square * r);
-    const auto turned = [&](F64 at, F64 low, F64 change) {
-      const LongF64 sum = {at + change, low + at * less};
-      const F64 rest = ((at - sum.high) + change) + sum.low;
-      return size.high * sum.high + (size.high * rest + size.low * (sum.high + rest));
-    };
-    return {turned(cosine, cosineLow, -sine * step), flipSign(turned(sine, sineLow, cosine * step), z.im)};
+    const PowerStep step(z.re);
+    const F64 r = step.rest;
+    const F64 size = explog::power<exp2By128>(
+        step.shifted, r + (r * r * horner<nearHalf, 1 / 6.0, near24th, 1 / 120.0>(r) + step.restLow));
+    const auto [sine, cosine] = circular<LongF64>(z.im);
+    return {size * sum(cosine), size * sum(sine)};
   }
 };
 

@@ -1,18 +1,38 @@
 // What exponentials, sines and tangents are products of: the real sine and cosine and the hyperbolic ones.
 #pragma once
+#include "tables/complex.hpp"
 #include "vecmath/complex/numbers.hpp"
 #include "vecmath/parts/exp_parts.hpp"
 #include "vecmath/parts/periodic.hpp"
 
 namespace vecmath {
 
-// The sine and the cosine of |x| up to 65536; `low` may continue x.
+// The point of the circle nearest to x. Unlike `reduceToCircle` this keeps all digits where x is as close to
+// a multiple of pi/2 as a double can be.
+inline Turn<F64> pointNear(F64 x) {
+  const auto [n, bits] = nearest(x * constant<0x1.45f306dc9c883p6>);
+  const F64 second = n * constant<0x1.0b4611a6p-41>, third = n * constant<0x1.3198a2ep-76>;
+  const F64 a = x - n * constant<0x1.921fb544p-7>, b = a - second, rest = b - third;
+  return {(I64)bits & 511, rest,
+          ((a - b) - second) + (((b - rest) - third) - n * constant<0x1.b839a252049c1p-111>)};
+}
+
+// The sine and the cosine of |x| up to 65536, from those of the nearest point of the circle; `low` may
+// continue x. The largest products are exact, those of a head of the rest r.
 template <class N>
 requires std::is_same_v<N, LongF64> Both<LongF64> circular(F64 x, auto... low) {
-  const auto [point, rest, low1] = reduceToCircle(abs(x));
-  const F64 restLow = (low1 + ... + flipSign(low, x));
-  const LongF64 sine = sineParts<Sum::single>(point, rest, restLow);
-  return {flipSign(sine, x), sineParts<Sum::single>((point + 128) & 511, rest, restLow)};
+  const auto [point, r, rLow] = pointNear(abs(x));
+  F64 row[4];
+  lookup(complexCircle, point, row);
+  const auto [sine, sineLow, cosine, cosineLow] = row;
+  const F64 z = r * r, less = Circle<F64>::cosineRest(z) * z;  // cos r - 1
+  const F64 rest = (rLow + ... + flipSign(low, x)) + Circle<F64>::sineRest(z) * z * r;
+  const F64 most = head(r), more = (r - most) + rest;  // of sin r
+  const F64 wholeSine = sine + sineLow, wholeCosine = cosine + cosineLow;
+  const LongF64 s = addSmaller(sine, cosine * most), c = addSmaller(cosine, -(sine * most));
+  const F64 sLow = (sineLow + wholeSine * less) + (wholeCosine * more + cosineLow * most);
+  const F64 cLow = (cosineLow + wholeCosine * less) - (wholeSine * more + sineLow * most);
+  return {flipSign(LongF64{s.high, s.low + sLow}, x), {c.high, c.low + cLow}};
 }
 template <class N>
 requires std::is_same_v<N, F64> Both<F64> circular(F64 x) {  // from the nearest quarter turn

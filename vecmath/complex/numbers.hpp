@@ -54,5 +54,12 @@ inline F64 product(LongF64 a, LongF64 b) {
   const F64 high = head(b.high);
   return a.high * high - (a.high * ((high - b.high) - b.low) - a.low * sum(b));
 }
+// a b / divisor, rounded once, for a short `a` and `b`. What has the same divisor shares the division.
+inline F64 quotient(F64 a, F64 b, F64 divisor) { return a * b * (1 / divisor); }
+inline F64 quotient(LongF64 a, LongF64 b, LongF64 divisor) {
+  const F64 high = a.high * b.high, low = a.high * b.low + a.low * sum(b);
+  const F64 inverse = 1 / sum(divisor), first = head((high + low) * inverse);
+  return first + ((high - first * divisor.high) + (low - first * divisor.low)) * inverse;
+}
 
 }  // namespace vecmath

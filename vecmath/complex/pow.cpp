@@ -10,8 +10,6 @@ namespace vecmath {
 namespace {
 
 struct PowOf {
-  static constexpr char name[] = "Pow";
-
   // NaNs where b ln a is beyond the reach of the factors
   template <class N>
   static C64 of(const C64& a, const C64& b) {
@@ -43,9 +41,11 @@ struct PowOf {
 };
 
 template <class V>
-struct Pow : Elementary<V, PowOf> {
-  using Numbers = ComplexVector<V>;
-  using Number = typename Lanes<Numbers>::Element;
+struct Pow : ElementaryKernel<V> {
+  using typename ElementaryKernel<V>::Numbers;
+  using typename ElementaryKernel<V>::Number;
+  static constexpr char name[] = "Pow";
+  static constexpr int abreast = 2;
 
   static Integers<V> eval(Numbers a, Numbers b, Numbers& r) {
     Integers<V> left = aside(a) | aside(b) | ((a.re == 0) & (a.im == 0));

@@ -54,8 +54,8 @@ struct SqrtOf {
 template <class V>
 using Sqrt = Elementary<V, SqrtOf>;
 
-struct QuickSqrt : Sqrt<F32> {
-  static constexpr int abreast = 4;
+struct QuickSqrt : ElementaryKernel<F32> {
+  static constexpr auto special = Sqrt<F32>::special;
   static I32 eval(C32 z, C32& r) {
     constexpr int exponent = 1 << 23;
     const I32 left = outside(z.re, 0, 0x1p127f) | outside(z.im, 0, 0x1p127f);

@@ -41,8 +41,8 @@ struct TanhOf {
     const auto [sinh, cosh] = hyperbolic<N>(z.re);
     const auto [sine, cosine] = circular<N>(z.im);
     const N c = shortened(cosine), square = sumOfSquares(sinh, c);
-    return {withSignOf(z.re, abs(sum(sinh * cosh / square))),
-            withSignOf(leading(sine) * leading(cosine), abs(sum(shortened(sine) * c / square)))};
+    return {withSignOf(z.re, abs(quotient(sinh, cosh, square))),
+            withSignOf(leading(sine) * leading(cosine), abs(quotient(shortened(sine), c, square)))};
   }
 };
 
