@@ -63,7 +63,11 @@ int rounded(int (*function)(double, double&), float x, float& y) {
   return status;
 }
 }  // namespace
-int erfInv(float x, float& y) { return rounded(erfInv, x, y); }
+int erfInv(float x, float& y) {
+  if (!(std::fabs(x) < 0x1p-20f)) return rounded(erfInv, x, y);
+  y = static_cast<float>(x * (std::sqrt(M_PI) / 2));  // the next term is x^3
+  return noError;
+}
 int erfcInv(float x, float& y) { return rounded(erfcInv, x, y); }
 int cdfNormInv(float x, float& y) { return rounded(cdfNormInv, x, y); }
 

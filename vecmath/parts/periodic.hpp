@@ -69,7 +69,7 @@ struct TwoPaths : Periodic {
       }
       const Results<n> r = beyondReach(Arguments<n>{v[j].x[0]...});
       (put(r[j], v[j].y), ...);
-      return (signs(open(v[j].x[0]) | K::aside(v[j].x[0])) | ...);
+      return (signs(infinite(v[j].x[0]) | K::aside(v[j].x[0])) | ...);
     }
     (std::make_integer_sequence<int, n>{});
   }
@@ -80,7 +80,6 @@ struct TwoPaths : Periodic {
   using Arguments = std::array<V, n>;
   template <int n>
   using Results = std::array<Result, n>;
-  static constexpr unsigned everyLane = (1u << Lanes<V>::count) - 1;
 
   // The comparison raises the invalid flag for every NaN.
   static Integers<V> within(V x) { return abs(x) <= constant<K::reach>; }
@@ -95,8 +94,21 @@ struct TwoPaths : Periodic {
     else
       return signs((I64)(largest >= std::int32_t(limit >> 32))) == 0;
   }
-  // Infinities and NaNs
-  static Integers<V> open(V x) { return ~(abs(x) <= constant<std::numeric_limits<T>::max()>); }
+  static Integers<V> far(V x) {
+    using Integer = std::make_signed_t<Bits<T>>;
+    constexpr Integer least = bits(K::reach), infinity = bits(std::numeric_limits<T>::infinity());
+    const auto size = (Integers<V>)abs(x);
+    return (size > least) & (size < infinity);
+  }
+  static Integers<V> infinite(V x) { return abs(x) == constant<std::numeric_limits<T>::infinity()>; }
+
+  // Of NaNs, which come out quiet
+  static Result quiet(V x) {
+    if constexpr (std::is_same_v<Result, V>)
+      return x + x;
+    else
+      return {x + x, x + x};
+  }
 
   static void put(V r, V (&y)[1]) { y[0] = r; }
   static void put(const Both<V>& r, V (&y)[2]) {
@@ -108,19 +120,21 @@ struct TwoPaths : Periodic {
   static Result evaluate(V x, Integers<V>& special) {
     if (ordinary(x)) [[likely]]
       return K::quick(x);
-    special |= open(x);
+    special |= infinite(x);
     return beyondReach(Arguments<1>{x})[0];
   }
   // A function of its own: the quick path needs the registers.
   template <std::size_t n>
   [[gnu::noinline, gnu::flatten]] static std::array<Result, n> beyondReach(std::array<V, n> x) {
     return [&]<int... j>(std::integer_sequence<int, j...>) {
-      if ((signs(within(x[j])) & ...) == everyLane) return std::array<Result, n>{K::quick(x[j])...};
-      // Lanes that don't need it are 0, or they would raise flags that depend on their neighbours.
-      std::array<Result, n> y{K::large(masked(~within(x[j]), x[j]))...};
-      // The quick path would overflow on the others.
+      // Lanes that don't need a path are 0 there: it would overflow on them, or raise flags that depend on
+      // their neighbours.
       const auto quick = [](V x) { return K::quick(masked(within(x), x)); };
-      if ((signs(within(x[j])) | ...) != 0) ((y[j] = select(within(x[j]), quick(x[j]), y[j])), ...);
+      const auto orNaN = [](V x, const Result& y) { return select(x != x, quiet(masked(x != x, x)), y); };
+      if ((signs(far(x[j])) | ...) == 0) return std::array<Result, n>{orNaN(x[j], quick(x[j]))...};
+      std::array<Result, n> y{K::large(masked(far(x[j]), x[j]))...};
+      if ((signs(within(x[j]) | (x[j] != x[j])) | ...) != 0)
+        ((y[j] = orNaN(x[j], select(within(x[j]), quick(x[j]), y[j]))), ...);
       return y;
     }
     (std::make_integer_sequence<int, n>{});
