@@ -70,13 +70,16 @@ std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method meth
   }
 }
 
-constexpr std::int64_t few = 16;
+constexpr std::int64_t few = 32;
 
-// The value alone at a few sites of a listed partition, which needs neither blocks nor layouts.
+// The value alone at a few sites of a listed partition, which needs neither blocks nor layouts. Sorted sites
+// that are dense are found sooner from one another.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method) {
   return request.count < few && request.orderCount <= 1 && functionCount(request.task) == 1 &&
-         (method == Method::hybrid || method == Method::sorted) && kind <= Kind::cubic &&
+         (method == Method::hybrid ||
+          (method == Method::sorted && request.count / 3 + 1 < request.task.nx)) &&
+         kind <= Kind::cubic &&
          !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
            request.inside.function || request.right.function);
 }
