@@ -29,10 +29,19 @@ struct Akima {
   }
 
  private:
+  static bool any(bool which) { return which; }
+  static bool any(auto which) { return signs(which) != 0; }
+
   template <Order order, class T, class V>
   static V weighted(V a, V left, V b, V right) {
     constexpr T least = sizeof(T) == sizeof(double) ? 1e-10 : 1e-6;  // the sum of the weights to divide by
-    const V sum = a + b, mean = T(0.5) * (left + right);
+    V sum = a + b;
+    constexpr T large = sizeof(T) == sizeof(double) ? 0x1p500 : 0x1p60;
+    if (any(sum > large)) [[unlikely]] {  // the products below would overflow long before the derivative
+      const V scale = select(sum > large, V{} + 1 / large, V{} + 1);
+      a *= scale, b *= scale, sum *= scale;
+    }
+    const V mean = T(0.5) * (left + right);
     const auto over = [&](V divisor) { return (a * left + b * right) / divisor; };
     // The choice differs for a NaN, and in double for exactly the least sum. Where the mean is taken,
     // nothing is divided by 0 on the way.

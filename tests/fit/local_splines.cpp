@@ -171,4 +171,19 @@ TEST(AkimaSplines, LeastSumOfWeights) {
   }
 }
 
+// Products of two slopes leave the range of the type long before the spline does.
+TYPED_TEST(LocalSplines, AkimaOfLargeValues) {
+  using T = TypeParam;
+  const T unit = sizeof(T) == sizeof(double) ? 0x1p700 : 0x1p80;
+  for (const int nx : {8, 600}) {
+    SplineData<T> data;
+    data.nx = nx, data.x = {0, T(nx - 1)}, data.y.resize(1);
+    for (int i = 0; i < nx; ++i) data.y[0].push_back(T(i * i % 11));
+    const auto plain = data.construct(akima).coefficients;
+    for (T& y : data.y[0]) y *= unit;
+    const auto large = data.construct(akima).coefficients;
+    for (int k = 0; k < 4 * (nx - 1); ++k) ASSERT_EQ(large[0][k], plain[0][k] * unit) << k;
+  }
+}
+
 }  // namespace
