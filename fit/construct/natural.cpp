@@ -11,8 +11,8 @@
 #include <atomic>
 #include <new>
 
+#include "common/room.hpp"
 #include "common/threading.hpp"
-#include "fit/common/room.hpp"
 #include "fit/construct/entry.hpp"
 #include "fit/construct/natural_closed.hpp"
 #include "fit/construct/tridiagonal.hpp"

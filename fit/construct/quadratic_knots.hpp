@@ -8,8 +8,8 @@
 //
 // A slope given at an end is moved to the right side; a curvature gives one equation more.
 #pragma once
+#include "common/room.hpp"
 #include "fit/common/knots.hpp"
-#include "fit/common/room.hpp"
 #include "fit/construct/curve.hpp"
 #include "fit/construct/tridiagonal.hpp"
 

@@ -4,8 +4,8 @@
 #pragma once
 #include <algorithm>
 
+#include "common/room.hpp"
 #include "fit/common/lanes.hpp"
-#include "fit/common/room.hpp"
 #include "fit/task/buckets.hpp"
 #include "zyn_fit.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <limits>
 
-#include "common/memory.hpp"
+#include "common/room.hpp"
 #include "common/simd.hpp"
 #include "stats/basic/request.hpp"
 
@@ -94,7 +94,7 @@ class States {
   static constexpr int arrays = kinds + 1;
   static constexpr std::int64_t apart = 128 / sizeof(T), head = apart;  // no two threads write to one line
   std::int64_t count_, size_, matrices_, step_;
-  Buffer<T> memory_;
+  Room<T> memory_;
 };
 
 // Adds b to a. With D = mean b - mean a and W = Wa + Wb the central sums of the union are

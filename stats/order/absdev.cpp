@@ -2,6 +2,7 @@
 #include <atomic>
 #include <cmath>
 
+#include "common/room.hpp"
 #include "common/threading.hpp"
 #include "stats/basic/mean.hpp"
 #include "stats/order/select.hpp"
@@ -48,7 +49,7 @@ class AbsoluteDeviations {
   template <class Value, class F>
   std::int32_t forVariables(F body) const {
     const std::int64_t threads = std::min(threadCount(services_), x_.p);
-    const Buffer<Value> scratch(threads * x_.n);
+    const Room<Value> scratch(threads * x_.n);
     if (!scratch) return SSStatusNoMemory;
     const Selection selected(task_);
     std::atomic<std::int32_t> failure = SSStatusOk;

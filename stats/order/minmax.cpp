@@ -2,6 +2,7 @@
 // one in an array stays.
 #include <algorithm>
 
+#include "common/room.hpp"
 #include "stats/common/observations.hpp"
 
 namespace stats {
@@ -27,6 +28,7 @@ void scan(const T* __restrict rows, std::int64_t count, std::int64_t columns, T*
 template <class T>
 void scan(const T* values, std::int64_t n, T& low, T& high) {
   constexpr int columns = 128 / sizeof(T);
+  if (n < 2 * columns) return scan(values, n, 1, &low, &high);
   T lows[columns], highs[columns];
   std::fill_n(lows, columns, low);
   std::fill_n(highs, columns, high);
@@ -49,7 +51,7 @@ std::int32_t minmax(const SSTask* task, std::uint64_t estimates, std::uint64_t m
   const Observations<const T> x = observationsOf<T>(*task);
   const std::int64_t p = x.p, n = x.n;
   const Selection selected(*task);
-  const Buffer<T> extremes(2 * p);
+  const Room<T> extremes(2 * p);
   if (!extremes) return SSStatusNoMemory;
   T* const work[] = {extremes.data(), extremes.data() + p};
   for (const int k : {0, 1})

@@ -1,5 +1,6 @@
 // Quantiles and order statistics, a variable a task. Without order statistics nothing is sorted: the values
 // next to each quantile are selected from a copy.
+#include "common/room.hpp"
 #include "common/threading.hpp"
 #include "stats/order/select.hpp"
 #include "stats/order/sorted.hpp"
@@ -38,7 +39,7 @@ class Quantiles {
   std::int32_t run(const zyn_threading* services) const {
     if (!sorted_ && orderCount_ == 0) return SSStatusOk;
     const Observations<const T> x = observationsOf<T>(task_);
-    const Buffer<std::int64_t> variables(x.p);
+    const Room<std::int64_t> variables(x.p);
     if (!variables) return SSStatusNoMemory;
     const std::int64_t count = Selection(task_).list(x.p, variables.data());
     return sorted_ ? fromSorted(x, variables.data(), count, services)
@@ -75,8 +76,8 @@ class Quantiles {
   std::int32_t bySelection(const Observations<const T>& x, const std::int64_t* variables, std::int64_t count,
                            const zyn_threading* services) const {
     const std::int64_t threads = this->threads(services, x.p, x.n);
-    const Buffer<Key<T>> scratch(threads * x.n);
-    const Buffer<std::int64_t> ranks(2 * orderCount_);
+    const Room<Key<T>> scratch(threads * x.n);
+    const Room<std::int64_t> ranks(2 * orderCount_);
     if (!scratch || !ranks) return SSStatusNoMemory;
     std::int64_t* end = ranks.data();
     for (std::int64_t r = 0; r < orderCount_; ++r) {

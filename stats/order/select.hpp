@@ -6,25 +6,34 @@
 #include <algorithm>
 
 #include "stats/order/cut.hpp"
+#include "stats/order/few.hpp"
 #include "stats/order/radix.hpp"
 
 namespace stats {
 
-// A key that should have about as many of l .. r-1 below it as rank k.
+// A key that should have about as many of l .. r-1 below it as rank k. The samples come from all parts of the
+// range, but not evenly spaced: cutting ordered values leaves patterns that these would hit again and again.
 template <class K>
 K choosePivot(const K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
-  constexpr int samples = 64;
-  const std::int64_t count = std::min<std::int64_t>(samples, (r - l) / 16 + 3);
+  constexpr int samples = few;
+  const std::int64_t count = std::min<std::int64_t>(samples, (r - l) / 16 + 3), part = (r - l) / count;
   K sample[samples];
-  for (std::int64_t i = 0; i < count; ++i) sample[i] = keys[l + (r - l - 1) * i / (count - 1)];
-  std::sort(sample, sample + count);
+  std::uint64_t random = r - l;
+  for (std::int64_t i = 0; i < count; ++i) {
+    random = random * 6364136223846793005 + 1442695040888963407;
+    sample[i] = keys[l + i * part + ((random >> 40) * part >> 24)];
+  }
+  if constexpr (std::is_integral_v<K>)
+    sortFew(sample, count);
+  else
+    std::sort(sample, sample + count);
   return sample[(k - l) * count / (r - l)];
 }
 
 // Puts the key of rank k in its place, with no larger one before it and no smaller one behind it.
 template <class K>
 void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
-  constexpr int few = 32, patience = 100;  // of which unlucky pivots use more than lucky ones
+  constexpr int patience = 100;  // of which unlucky pivots use more than lucky ones
   for (int tries = 0; r - l > few && tries < patience; ++tries) {
     const K pivot = choosePivot(keys, l, r, k);
     const std::int64_t middle = cutBelow(keys, l, r, pivot);
@@ -35,13 +44,14 @@ void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
     l = pivot < ~K{0} ? cutBelow(keys, middle, r, pivot + 1) : r;  // behind those that equal it
     if (k < l) return;
   }
-  std::sort(keys + l, keys + r);
+  r - l > few ? std::sort(keys + l, keys + r) : sortFew(keys + l, r - l);
 }
 
 // The same for several ranks in ascending order.
 template <class K>
 void select(K* keys, std::int64_t l, std::int64_t r, const std::int64_t* ranks, std::int64_t count) {
   if (count == 0) return;
+  if (r - l <= few) return sortFew(keys + l, r - l);
   const std::int64_t half = count / 2, k = ranks[half];
   select(keys, l, r, k);
   select(keys, l, k, ranks, half);
@@ -69,8 +79,8 @@ template <class T, class F>
 T median(Key<T>* keys, std::int64_t n, F value) {
   for (std::int64_t i = 0; i < n; ++i) keys[i] = keyOf<T>(value(i));
   const Position<T> at(T(0.5), n);
-  select(keys, 0, n, at.below);
-  select(keys, at.below, n, at.above);
+  const std::int64_t ranks[] = {at.below, at.above};
+  select(keys, 0, n, ranks, 2);
   return at(valueOf<T>(keys[at.below]), valueOf<T>(keys[at.above]));
 }
 

@@ -60,7 +60,7 @@ class WeightedQuantile {
   }
 
   void narrow() {
-    constexpr int few = 32, patience = 100;
+    constexpr int patience = 100;
     double inside = whole_;
     for (int tries = 0; right_ - left_ > few && tries < patience; ++tries) {
       const double part = inside > 0 ? std::clamp((target_ - below_) / inside, 0.0, 1.0) : 0;

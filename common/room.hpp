@@ -2,8 +2,6 @@
 #pragma once
 #include "common/memory.hpp"
 
-namespace fit {
-
 template <class T>
 class Room {
  public:
@@ -15,7 +13,7 @@ class Room {
   }
   Room(const Room&) = delete;
   explicit operator bool() const { return data_ != nullptr; }
-  T* data() { return data_; }
+  T* data() const { return data_; }
 
  private:
   static constexpr std::int64_t small = 1024;
@@ -23,5 +21,3 @@ class Room {
   Buffer<T> large_;
   T* data_ = own_;
 };
-
-}  // namespace fit
