@@ -178,7 +178,11 @@ DFConstruct zyn_df_kernel_dDFNaturalCubicSpline1D, zyn_df_kernel_sDFNaturalCubic
 DFConstruct zyn_df_kernel_dDFDefaultCubicSpline1D, zyn_df_kernel_sDFDefaultCubicSpline1D;
 
 /* Cubics through slopes: given as internal conditions (Hermite) or estimated from the neighbours; the
-   Hyman spline keeps monotone data monotone, with free ends also in the first and the last cell. */
+   Hyman spline keeps monotone data monotone, with free ends also in the first and the last cell.
+
+   Two of them depend on the unit of the values. Akima's takes the plain mean of two slopes, as if there were
+   no outliers, where neighbouring slopes differ by less than 1e-10, or 1e-6 in float; Hyman's has the slope 0
+   where the product of two slopes underflows, as it does for floats near 1e-23. */
 DFConstruct zyn_df_kernel_dDFHermiteCubicSpline1D, zyn_df_kernel_sDFHermiteCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFBesselCubicSpline1D, zyn_df_kernel_sDFBesselCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFAkimaCubicSpline1D, zyn_df_kernel_sDFAkimaCubicSpline1D;

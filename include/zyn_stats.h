@@ -211,8 +211,8 @@ enum SSStatus {
   SSStatusNoDirections = -5000,  /* the eigenvectors of a robust correlation matrix were not found */
   SSStatusNotFactorized = -5010, /* PartialCovariance: the variables to condition on depend on each other */
   SSStatusNotInverted = -5011,   /* the same */
-  /* MissingValues: a covariance has no inverse, as when variables depend on each other or observations are
-     few */
+  /* MissingValues: a covariance has no inverse, as when variables depend on each other, one has no two
+     different values, or observations are few */
   SSStatusConditionalNotPositive = -5021,
   SSStatusPosteriorNotPositive = -5024,
   SSStatusPosteriorNotInverted = -5025,
@@ -309,7 +309,8 @@ __extension__ enum SSEstimateMask { /* wider than an int */
 
 enum SSMethodMask {
   /* The fastest, for means near 0: for each power of ten by which a mean exceeds the spread, the variance
-     loses two digits, with SSMethodOnePass one. Also the method of Quantiles, WMedian, MAD and Minmax. */
+     loses two digits, with SSMethodOnePass one. Equal values may have a tiny variance instead of 0. Also the
+     method of Quantiles, WMedian, MAD and Minmax. */
   SSMethodRawMoments = 0x1,
   SSMethodOnePass = 0x2,
   /* Those of the entries of the same names */
@@ -339,7 +340,10 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
    must ask for the same estimates: what the first blocks did not give, a later one cannot make up for.
    Moments and sums of a kind count as one estimate, and so do the three matrices: whichever of them have
    arrays are kept up to date. The third and fourth central moments and sums also need the lower ones for
-   that, which are kept up to date with them. */
+   that, which are kept up to date with them.
+
+   Choose units whose squares fit the type: the variance of doubles near 1e-200 is 0, that of floats near 1e19
+   is infinite, and correlations with them are wrong. */
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the
@@ -348,7 +352,8 @@ SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Quantiles, and the sorted observations that they lie between: order 0.5 of 1, 2, 3, 4 is 2.5. */
 SSCompute _ebodSSQuantiles, _ebosSSQuantiles;
-/* The first of the quantile orders, with the weights of the observations, for every variable. */
+/* The first of the quantile orders, with the weights of the observations, for every variable. It may lie
+   between two values, in proportion to the weights: 10 and 20 with weights 1 and 3 have the median 13.3. */
 SSCompute _ebodSSWMedian, _ebosSSWMedian;
 /* Sorted copies; in place when they are to stand where the observations are. */
 SSCompute _ebodSSSort, _ebosSSSort;
