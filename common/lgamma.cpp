@@ -114,14 +114,18 @@ Wide stirling(Wide x, Wide lnOfMagnitude) {
   return ((x - Wide(0.5)) * lnOfMagnitude - x) + std::copysign(halfLn2Pi, x) + r * (c1 + c3 * r * r);
 }
 
-// Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)). Next to a zero of the result two logarithms cancel,
-// so that the product is kept in two parts.
+// Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)). Next to a zero of the result two logarithms cancel:
+// below -15, where zeros have no polynomials and lie close to integers, the product is kept in two parts there.
 template <class Wide>
 Wide byRecurrence(Wide x) {
+  Wide high = 1, low = 0;
+  if (x > -15 || std::fabs(x - std::nearbyint(x)) >= Wide(0x1p-20)) {
+    for (; x < 1; x += 1) high *= x;
+    return ofPositive(x) - logarithm(std::fabs(high));
+  }
   const auto halves = [](Wide a) {
     return vecmath::split(a, sizeof(Wide) == 8 ? Wide(0x1p27 + 1) : Wide(0x1p33L + 1));
   };
-  Wide high = 1, low = 0;
   for (; x < 1; x += 1) {
     const Wide product = high * x;
     low = low * x + vecmath::lostInProduct(halves(high), halves(x), product);

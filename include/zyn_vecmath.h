@@ -12,6 +12,7 @@
 
    Element i lies at a[i * inca]: a negative increment walks backwards from the pointer that is given, not from
    the other end as in BLAS. An increment of 0 takes the same element every time.
+   With increments the last digits of a few functions, such as _arqdLn_26 and CdfNormInv, may be others.
 
    A vector may be computed in place. zyn_mode.h has what decides about errors and tiny numbers. */
 #pragma once
