@@ -27,7 +27,9 @@ K choosePivot(const K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
     sortFew(sample, count);
   else
     std::sort(sample, sample + count);
-  return sample[(k - l) * count / (r - l)];
+  // Rather too near to the middle than too far: then the small part is the one that is left.
+  const std::int64_t place = (k - l) * count / (r - l), middle = count / 2;
+  return sample[place + (place < middle) - (place > middle)];
 }
 
 // Puts the key of rank k in its place, with no larger one before it and no smaller one behind it.
@@ -41,7 +43,11 @@ void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
       r = middle;
       continue;
     }
-    l = pivot < ~K{0} ? cutBelow(keys, middle, r, pivot + 1) : r;  // behind those that equal it
+    if (middle > l) {
+      l = middle;
+      continue;
+    }
+    l = pivot < ~K{0} ? cutBelow(keys, l, r, pivot + 1) : r;  // behind those that equal it
     if (k < l) return;
   }
   r - l > few ? std::sort(keys + l, keys + r) : sortFew(keys + l, r - l);

@@ -73,16 +73,21 @@ class WeightedQuantile {
         inside = lower;
         continue;
       }
-      const std::int64_t next = cut(x_, middle, right_, [=](const Weighted<T>& x) { return x.key == pivot; });
-      const double equal = weight(middle, next);
-      below_ += lower;
-      left_ = middle;
+      if (middle > left_) {
+        below_ += lower;
+        inside -= lower;
+        left_ = middle;
+        continue;
+      }
+      // Those that equal the pivot come first, too.
+      const std::int64_t next = cut(x_, left_, right_, [=](const Weighted<T>& x) { return x.key == pivot; });
+      const double equal = weight(left_, next);
       if (below_ + equal >= target_ || next == right_) {
         right_ = next;
         return;
       }
       below_ += equal;
-      inside -= lower + equal;
+      inside -= equal;
       left_ = next;
     }
   }
