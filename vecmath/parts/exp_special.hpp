@@ -77,7 +77,7 @@ int atTheEnds(T x, T& y, Last<T> last, auto evaluate) {
     return overflow;
   }
   if (x < last.nonzero) {
-    y = opaque(std::numeric_limits<T>::min()) * std::numeric_limits<T>::min();
+    y = scaled(opaque(T(1)), 2 * std::numeric_limits<T>::min_exponent);
     return underflow;
   }
   y = static_cast<T>(evaluate(x));
