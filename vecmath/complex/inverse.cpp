@@ -33,16 +33,6 @@ N size(F64 x) {
   return number<N>(abs(x));
 }
 
-// |x - 1|
-template <class N>
-N fromOne(F64 x) {
-  const F64 larger = max(x, constant<1.0>), smaller = min(x, constant<1.0>);
-  if constexpr (std::is_same_v<N, F64>)
-    return larger - smaller;
-  else
-    return join(larger, -smaller, F64{});
-}
-
 struct AcosOf {
   static constexpr auto single = extCAcos;
   template <class V>
@@ -72,7 +62,7 @@ struct AsinOf : AcosOf {
   }
 };
 
-// ln(1 + 4x / ((1 - x)^2 + y^2)) / 4 and half the angle of (1 - x^2 - y^2, 2y)
+// With d = 1 - x and D = d^2 + y^2, ln(1 + 4x / D) / 4 and half the angle of the point (2d - D, 2y)
 struct AtanhOf {
   static constexpr auto single = extCAtanh;
   template <class V>
@@ -81,10 +71,18 @@ struct AtanhOf {
   }
   template <class N>
   static C64 of(const C64& z) {
-    const N x = size<N>(z.re), y = size<N>(z.im);
-    const N distance = squares(fromOne<N>(abs(z.re)), y, F64{}), square = squares(x, y, constant<1.0>);
-    return {flipSign(0.25 * sum(logarithm(timesPower(x, 4) / distance, constant<1.0>)), z.re),
-            flipSign(0.5 * sum(angle(timesPower(y, 2), timesPower(square, -1))), z.im)};
+    const N x = size<N>(z.re), y = size<N>(z.im), d = lessThanOne<N>(abs(z.re)), D = sumOfSquares(d, y);
+    return {flipSign(0.25 * sum(logarithm(timesPower(x, 4) / D, constant<1.0>)), z.re),
+            flipSign(0.5 * sum(angle(timesPower(y, 2), sumOf(timesPower(d, 2), timesPower(D, -1)))), z.im)};
+  }
+
+ private:
+  template <class N>
+  static N lessThanOne(F64 x) {
+    if constexpr (std::is_same_v<N, F64>)
+      return 1 - x;
+    else
+      return shortened(add(constant<1.0>, -x));
   }
 };
 

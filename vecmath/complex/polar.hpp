@@ -42,8 +42,7 @@ struct NearLogarithm {
 inline F64 logarithm(F64 w, F64 one) {
   const NearLogarithm near(one + w);
   const F64 r = near.c * w + (near.c * one - 1);
-  const F64 rest = horner<-0.5, 0x1.5555555555556p-2, -0x1.fffffffe9b739p-3, 0x1.999999985caafp-3>(r);
-  return near.high + (r + (near.low + r * r * rest));
+  return near.high + (r + r * r * horner<-0.5, 0x1.555647076d951p-2, -0x1.0000c969c75d0p-2>(r));
 }
 inline LongF64 logarithm(LongF64 w, F64 one) {
   const NearLogarithm near(one + sum(w));
@@ -82,16 +81,28 @@ inline LongF64 angle(LongF64 y, LongF64 x) {
   return {s, ((near.high - s) + t.high) + ((near.low + t.low) + u * z * rest)};
 }
 
+// ln(x^2 + y^2) for x >= y >= 0, next to the unit circle from what the sum has beyond 1
+template <class N>
+N logarithmOfSquares(F64 x, F64 y) {
+  const F64 xx = x * x, yy = y * y, square = xx + yy;
+  if constexpr (std::is_same_v<N, F64>) {
+    const NearLogarithm near(square);
+    const F64 r = (near.c * square - 1) + near.c * ((xx - square) + yy);
+    const F64 rest = horner<-0.5, 0x1.5555555555556p-2, -0x1.fffffffe9b739p-3, 0x1.999999985caafp-3>(r);
+    return near.high + (r + (near.low + r * r * rest));
+  } else {
+    const F64 one = masked(abs(square - 1) < 0.25, constant<1.0>);
+    return logarithm(squares(split(x), split(y), one), one);
+  }
+}
+
 // 2 ln |z| and the angle of z without its sign
 template <class N>
 struct Polar {
   N twiceLog, angle;
   explicit Polar(const C64& z) {
     const F64 width = abs(z.re), height = abs(z.im);
-    const N longer = number<N>(max(width, height)), shorter = number<N>(min(width, height));
-    const F64 square = width * width + height * height;
-    const F64 one = masked(abs(square - 1) < 0.25, constant<1.0>);
-    twiceLog = logarithm(squares(longer, shorter, one), one);
+    twiceLog = logarithmOfSquares<N>(max(width, height), min(width, height));
     angle = vecmath::angle(number<N>(height), number<N>(z.re));
   }
 };
