@@ -1,6 +1,6 @@
 // The normal distribution function, by the tail beyond |x|
 //
-//   float   HA  0.76 ulp   LA  1.6 ulp   EP  2^-16
+//   float   HA  0.76 ulp (0.84 of subnormal results)   LA  1.6 ulp   EP  2^-16
 //   double  HA  0.76 ulp   LA  1.5 ulp   EP  2^-31
 #include "vecmath/erf/scalar.hpp"
 #include "vecmath/erf/tail.hpp"

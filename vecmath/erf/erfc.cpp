@@ -1,6 +1,6 @@
 // 1 - erf x, by the tail beyond |x|
 //
-//   float   HA  0.85 ulp   LA  1.8 ulp   EP  2^-15
+//   float   HA  0.85 ulp (0.94 of subnormal results)   LA  1.8 ulp   EP  2^-15
 //   double  0.76 ulp in all accuracies
 #include "vecmath/erf/tail.hpp"
 
