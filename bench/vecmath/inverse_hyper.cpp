@@ -1,18 +1,18 @@
 #include "bench/vecmath/peers.hpp"
 #include "zyn_vecmath.h"
 
-// Against SLEEF's quickest form and its most accurate one
-#define COMPARE(name, function, quick, low, high)                                   \
-  LIBMVEC(function)                                                                 \
-  BENCH(name) {                                                                     \
-    bench::compareSlots<float>("float", zyn_arq_kernel_s##name##_ttab, low, high,   \
-                               {{"libmvec", MVEC_s(v_##function##f)},               \
-                                {"SLEEF", SLEEF(s, function##f, _##quick)},         \
-                                {"SLEEF, 1 ulp", SLEEF(s, function##f, _u10)}});    \
-    bench::compareSlots<double>("double", zyn_arq_kernel_d##name##_ttab, low, high, \
-                                {{"libmvec", MVEC_d(v_##function)},                 \
-                                 {"SLEEF", SLEEF(d, function##d, _##quick)},        \
-                                 {"SLEEF, 1 ulp", SLEEF(d, function##d, _u10)}});   \
+// HA against SLEEF's most accurate form, the others against the quickest
+#define COMPARE(name, function, quick, low, high)                                           \
+  LIBMVEC(function)                                                                         \
+  BENCH(name) {                                                                             \
+    bench::compareSlots<float>(                                                             \
+        "float", zyn_arq_kernel_s##name##_ttab, low, high,                                  \
+        {{"libmvec", MVEC_s(v_##function##f)}, {"SLEEF", SLEEF(s, function##f, _##quick)}}, \
+        {{"SLEEF, 1 ulp", SLEEF(s, function##f, _u10)}});                                   \
+    bench::compareSlots<double>(                                                            \
+        "double", zyn_arq_kernel_d##name##_ttab, low, high,                                 \
+        {{"libmvec", MVEC_d(v_##function)}, {"SLEEF", SLEEF(d, function##d, _##quick)}},    \
+        {{"SLEEF, 1 ulp", SLEEF(d, function##d, _u10)}});                                   \
   }
 
 COMPARE(Acos, acos, u35, -1, 1)

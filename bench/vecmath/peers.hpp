@@ -135,13 +135,19 @@ void compareVectors(const std::string& what, void (*ours)(int, const T*, const T
   }
 }
 
-// The kernels of a dispatch table, each once.
+// The kernels of a dispatch table, each once; HA against peers that are as accurate.
+template <class T>
+void compareSlots(const std::string& type, void (**table)(int, const T*, T*), T low, T high,
+                  const std::vector<std::type_identity_t<VectorPeer<T>>>& peers,
+                  const std::vector<std::type_identity_t<VectorPeer<T>>>& accurate) {
+  if (table[0] != table[1]) compareVectors(type + " LA", table[0], low, high, peers);
+  compareVectors(type + " HA", table[1], low, high, accurate);
+  if (table[2] != table[0]) compareVectors(type + " EP", table[2], low, high, peers);
+}
 template <class T>
 void compareSlots(const std::string& type, void (**table)(int, const T*, T*), T low, T high,
                   const std::vector<std::type_identity_t<VectorPeer<T>>>& peers) {
-  if (table[0] != table[1]) compareVectors(type + " LA", table[0], low, high, peers);
-  compareVectors(type + " HA", table[1], low, high, peers);
-  if (table[2] != table[0]) compareVectors(type + " EP", table[2], low, high, peers);
+  compareSlots(type, table, low, high, peers, peers);
 }
 
 }  // namespace bench

@@ -44,39 +44,34 @@ inline F64 sineLA(F64 y) {
 // ---- Arguments whose low parts would be lost where subnormal numbers count as zeros ----
 
 // (Zeros are everyday data, and need nothing special.)
-template <int exponent, class V>
-Integers<V> below2to(V x) {
-  using T = typename Lanes<V>::Element;
-  constexpr int field = exponent + std::numeric_limits<T>::max_exponent - 1;
-  const auto size = (Integers<V>)abs(x);
-  return (size > 0) & (size < std::make_signed_t<Bits<T>>(field) << (std::numeric_limits<T>::digits - 1));
+template <int exponent>
+I64 below2to(F64 x) {
+  const auto size = (I64)abs(x);
+  return (size > 0) & (size < (exponent + 1023LL) << 52);
 }
 // Their products with a unit's radians. (The x87 unit sees subnormal numbers also where they count as zeros;
 // a product by 1 does not.)
-template <class T>
-int specialOrProduct(T x, long double unit, T& y) {
+inline int specialOrProduct(double x, long double unit, double& y) {
   if (!std::isfinite(x)) return Periodic::special(x, y);
-  y = static_cast<T>((x * 1) * unit) * 1;
+  y = static_cast<double>((x * 1) * unit) * 1;
   return noError;
 }
 
 // ---- Points of a table, and radians in two parts ----
 
-template <class V>
 struct Steps {  // from one point to the next, and what is left
-  Integers<V> count;
-  V rest;
+  I64 count;
+  F64 rest;
 };
-// The points of the tables of circle and tangent are 1/256 of half a turn apart, in floats 1/128.
-template <class V>
-constexpr int pointsAQuarter = isFloat<V> ? 64 : 128;
+// The points of the tables of circle and tangent are 1/256 of half a turn apart.
+constexpr int pointsAQuarter = 128;
 
 // r (high + low), where the product of `high` and a head of r is exact; `all` is their sum
-template <auto high, auto low, auto all, class V>
-Pair<V> radians(V r) {
-  const V upper = head < isFloat<V> ? 12 : 27 > (r), lower = r - upper;
-  const V product = constant<high> * upper, rest = upper * constant<low> + lower * constant<all>;
-  const V angle = rest + product;
+template <double high, double low, double all>
+Pair<F64> radians(F64 r) {
+  const F64 upper = head<27>(r), lower = r - upper;
+  const F64 product = constant<high> * upper, rest = upper * constant<low> + lower * constant<all>;
+  const F64 angle = rest + product;
   return {angle, rest + (product - angle)};
 }
 
@@ -93,17 +88,11 @@ inline F64 withoutHalfTurns(F64 x) {
   return x - ((x + shifter) - shifter);
 }
 
-constexpr float halfTurnsReachFloat = 0x1p15f;
 constexpr double halfTurnsReach = 0x1p43;
-inline Steps<F32> halfTurnsToPoint(F32 x) {
-  const F32 shifted = x + constant<0x1.8p16f>;  // the number of the nearest point stands in the lowest bits
-  return {(I32)shifted, x - (shifted - constant<0x1.8p16f>)};
-}
-inline Steps<F64> halfTurnsToPoint(F64 x) {
+inline Steps halfTurnsToPoint(F64 x) {
   const F64 shifted = x + constant<0x1.8p44>;
   return {(I64)shifted, x - (shifted - constant<0x1.8p44>)};
 }
-inline Pair<F32> halfTurnsToRadians(F32 r) { return radians<3.1416015625f, -8.90891e-06f, 3.1415927f>(r); }
 inline Pair<F64> halfTurnsToRadians(F64 r) {
   return radians<3.1415926814079285, -2.7818135228334233e-08, M_PI>(r);
 }
@@ -133,16 +122,9 @@ V withoutTurns(V x) {
 inline F32 withoutTurns(F32 x) { return withoutTurns<153, 0x1p38f, 0x1.8p34f>(x); }
 inline F64 withoutTurns(F64 x) { return withoutTurns<1078, 0x1p67, 0x1.8p64>(x); }
 
-inline Steps<F32> degreesToPoint(F32 x) {
-  const auto whole = nearest(x * constant<256 / 360.0f>);
-  return {(I32)whole.bits, x - whole.n * constant<1.40625f>};
-}
-inline Steps<F64> degreesToPoint(F64 x) {
+inline Steps degreesToPoint(F64 x) {
   const auto whole = nearest(x * constant<512 / 360.0>);
   return {(I64)whole.bits, x - whole.n * constant<0.703125>};
-}
-inline Pair<F32> degreesToRadians(F32 r) {
-  return radians<0.0174560546875f, -2.7621675e-06f, float(degree)>(r);
 }
 inline Pair<F64> degreesToRadians(F64 r) {
   return radians<0.01745329238474369, 1.3519960527851425e-10, degree>(r);

@@ -1,7 +1,8 @@
-// The tangent of x degrees, tan(a + r) with a the point of the table nearest to x modulo 360 degrees.
+// tan x = tan r for even n, -1 / tan r for odd n, with 90 n the multiple nearest to |x| and r = |x| - 90 n.
+// The tangent of r is a quotient, which is turned over for odd n. Double HA and EP take it from a table.
 //
-//   float   HA  0.56 ulp   LA  1.7 ulp   EP  5e-7
-//   double  HA  0.56 ulp   LA  3.6 ulp   EP  5e-9
+//   float   HA  0.51 ulp   LA  1.6 ulp   EP  2e-7
+//   double  HA  0.56 ulp   LA  2.4 ulp   EP  5e-9
 #include "vecmath/trig/scaled_tangent.hpp"
 
 namespace vecmath {
@@ -9,60 +10,79 @@ namespace vecmath {
 namespace {
 
 template <class K, class V>
-struct Tand : TwoPaths<K, V> {
+struct Tand : TangentByQuotient<K, V> {
   static constexpr char name[] = "Tand";
-  static constexpr int abreast = isFloat<V> ? 2 : 4;
-  using T = typename Lanes<V>::Element;
-  static constexpr T reach = isFloat<V> ? 0x1p18 : 0x1p19;
-  static V quick(V x) { return tangent(degreesToPoint(x), x); }
-  static V large(V x) { return tangent(degreesToPoint(withoutTurns(x)), x); }
-  static V tangent(const Steps<V>& a, V x) { return withExactValues(K::near(a), a, x); }
-
-  static constexpr X87 x87 = X87::precision64;
-  static Integers<V> aside(V x) { return below2to < isFloat<V> ? -97 : -964 > (x); }
-  static int special(T x, T& y) { return specialOrProduct(x, M_PIl / 180, y); }
+  static constexpr typename Lanes<V>::Element reach = isFloat<V> ? 0x1p20 : 0x1p49, quarter = 90;
+  static V beyond(V a) { return K::value(withoutTurns(a)); }
 };
 
 struct TandFloatHA : Tand<TandFloatHA, F32> {
-  static F32 near(const Steps<F32>& a) {
-    const auto [angle, low] = degreesToRadians(a.rest);
-    return tangentNear<Refinement::sum>(rowOf(a), angle, low);
-  }
+  static F32 quotientOf(F32 r, F32, I32 odd) { return tangentInDouble<degree>(r, odd); }
 };
+// r / tan r is a short polynomial. What its last sum has lost corrects the quotient.
 struct TandFloatLA : Tand<TandFloatLA, F32> {
-  static F32 near(const Steps<F32>& a) {
-    return tangentNear<Refinement::sum>(rowOf(a), a.rest * constant<float(degree)>);
+  static constexpr int abreast = 6;
+  static F32 quotientOf(F32 r, F32 z, I32 odd) {
+    constexpr float first = 57.2957764f;
+    const F32 bend = z * horner<-0.00581775904f, -1.18169453e-07f, -3.39462133e-12f, -1.22544126e-16f>(z);
+    const F32 d = constant<first> + bend;
+    const F32 lost = (bend + constant<float(1 / degree - first)>)-(d - constant<first>);
+    const F32 q = quotient(r, d, odd);
+    return q + q * flipSign(lost * constant<-0.0195f>, (F32)odd);  // 1 / d hardly differs from that
   }
 };
 struct TandFloatEP : Tand<TandFloatEP, F32> {
-  static F32 near(const Steps<F32>& a) {
-    const TangentRow<F32> row(rowOf(a));
-    const F32 r = a.rest * constant<float(degree)>, toPole = row.distance() - r,
-              estimate = reciprocal(toPole);
-    const F32 peak = row.pole() * estimate, refined = peak + (constant<1.0f> - toPole * estimate) * peak;
-    return refined + ((row.value() + row.slope() * r) + r * row.rest(r));
+  static constexpr int abreast = 8;
+  static F32 quotientOf(F32 r, F32 z, I32 odd) {
+    return quotient(r * horner<0.0174532924f, -5.09342044e-07f>(z),
+                    horner<1.0f, -0.000130722503f, 9.01680619e-10f>(z), odd);
   }
 };
 
-struct TandDoubleHA : Tand<TandDoubleHA, F64> {
-  static F64 near(const Steps<F64>& a) {
-    const auto [angle, low] = degreesToRadians(a.rest);
-    return tangentNear<Refinement::product>(rowOf(a), angle, low);
-  }
-};
 struct TandDoubleLA : Tand<TandDoubleLA, F64> {
-  static F64 near(const Steps<F64>& a) {
-    const TangentRow<F64> row(rowOf(a));
-    const F64 r = a.rest * constant<degree>, inverse = 1 / (row.distance() - r);
-    return ((row.value() + row.slope() * r) + row.pole() * inverse) + r * row.rest(r);
+  static F64 quotientOf(F64 r, F64 z, I64 odd) {
+    return quotient(
+        horner<degree, -7.0926229122889386e-07, 5.5510683216766168e-12, -8.834224525480785e-18>(z) * r,
+        horner<1.0, -0.00014217687578409722, 2.3823341465150398e-09, -8.8265599214932975e-15,
+               4.3084198938070499e-21>(z),
+        odd);
   }
 };
-struct TandDoubleEP : Tand<TandDoubleEP, F64> {
-  static F64 near(const Steps<F64>& a) {
-    const TangentRow<F64> row(rowOf(a));
-    const F64 r = a.rest * constant<degree>, inverse = 1 / (row.distance() - r);
-    const F64 line = row.value() + (row.slope() + row.slopeLow()) * r;
-    return (line + row.pole() * inverse) + (r * r) * row.shortRest(r);
+
+template <class K>
+struct TandByTable : TangentByTable<K> {
+  static constexpr char name[] = "Tand";
+  static constexpr double reach = 0x1p19;
+  static Steps toPoint(F64 x) { return degreesToPoint(x); }
+  static F64 reduced(F64 x) { return withoutTurns(x); }
+  static I64 aside(F64 x) { return below2to<-964>(x); }
+  static int special(double x, double& y) { return specialOrProduct(x, M_PIl / 180, y); }
+};
+struct TandDoubleHA : TandByTable<TandDoubleHA> {
+  static F64 near(I64 point, F64 rest) {
+    const auto [angle, low] = degreesToRadians(rest);
+    return tangentNear<Refinement::product>(point, angle, low);
+  }
+};
+// What EP needs of the table, in rows of less than half the length
+struct ShortRows {
+  double rows[std::size(tangentDouble)][6]{};
+  constexpr ShortRows() {
+    for (std::size_t i = 0; i < std::size(rows); ++i) {
+      const auto& all = tangentDouble[i];
+      const double row[] = {all[0], all[2], all[3], all[5] + all[6], all[7], all[8]};
+      std::copy(std::begin(row), std::end(row), rows[i]);
+    }
+  }
+};
+alignas(64) constexpr ShortRows tangentShort;
+struct TandDoubleEP : TandByTable<TandDoubleEP> {
+  static F64 near(I64 point, F64 rest) {
+    F64 row[6];
+    lookup(tangentShort.rows, point, row);
+    const auto& [distance, pole, value, slope, second, third] = row;
+    const F64 r = rest * constant<degree>, inverse = 1 / (distance - r);
+    return ((value + slope * r) + pole * inverse) + (r * r) * (second + third * r);
   }
 };
 
