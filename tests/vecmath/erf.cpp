@@ -70,7 +70,7 @@ TEST_F(Erf, Double) {
            DOUBLES(CdfNorm, -38.485408335567335, 0x1p-1074),
            DOUBLES(CdfNorm, -38.48540833556734, 0, 4),
        })
-    if (k.ha != _arqdCdfNorm || std::fabs(k.argument) != 1) check(k);  // the last digit is HA's alone
+    check(k);
 }
 
 // ---- Errors ----

@@ -54,13 +54,15 @@ static void tail(const char* name, const Tail& f, int rows, int steps, int scale
   });
 }
 // The same with more digits of the tail, in two words: the tail cut to a number; and what that lacks, in
-// units of the density, above the density's digits and the distance between the two exponents.
+// units of the density, above the density's digits and the distance between the two exponents. From `turn` on
+// there are four times as many points.
 template <class T, class Word>
-static void packedTail(const char* name, const Tail& f, int rows, int steps, int scale) {
+static void packedTail(const char* name, const Tail& f, int rows, int steps, int scale, int turn = 100) {
   constexpr int digits = std::numeric_limits<T>::digits, place = digits + 2;
   constexpr Word exponents = Word(std::numeric_limits<T>::max_exponent * 2 - 1) << (digits - 1);
   table<Word, 2>(name, rows, [&](int k, Word(&row)[2]) {
-    const Real x = Real(k) / steps;
+    const int far = std::max(0, k - turn * steps);
+    const Real x = (Real(k - far) + Real(far) / 4) / steps;
     const Real exact = f.tail(x).times2(scale);
     const T cut = down(exact, digits).template to<T>(), density = f.density(x).times2(scale).template to<T>();
     const Word missing = std::lround(((exact - cut) / density).times2(sizeof(T) == 4 ? 29 : 61).toDouble());
@@ -81,14 +83,13 @@ int main() {
   tail<float>("erfcFloatEP", ofErfc, 323, 32, 48);
   tail<float>("erfcFloatLA", ofErfc, 645, 64, 48);
   packedTail<float, std::uint32_t>("erfcFloatHA", ofErfc, 644, 64, 64);
-  packedTail<double, std::uint64_t>("erfcDouble", ofErfc, 3488, 128, 128);
+  packedTail<double, std::uint64_t>("erfcDouble", ofErfc, 12029, 128, 128, 5);
 
   tail<float>("normalFloatEP", ofNormal, 455, 32, 48);
   tail<float>("normalFloatLA", ofNormal, 908, 64, 48);
   packedTail<float, std::uint32_t>("normalFloatHA", ofNormal, 908, 64, 64);
   tail<double>("normalDoubleEP", ofNormal, 2465, 64, 128);
-  tail<double>("normalDoubleLA", ofNormal, 4928, 128, 128);
-  packedTail<double, std::uint64_t>("normalDoubleHA", ofNormal, 4928, 128, 128);
+  packedTail<double, std::uint64_t>("normalDouble", ofNormal, 15101, 128, 128, 12);
 
   // The normal tail beyond x by pieces, in which (1 + x)^4 keeps its exponent; from the seventh on times
   // e^(x²/2)

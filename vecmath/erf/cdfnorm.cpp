@@ -1,7 +1,7 @@
 // The normal distribution function, by the tail beyond |x|
 //
 //   float   HA  0.76 ulp (0.84 of subnormal results)   LA  1.6 ulp   EP  2^-16
-//   double  HA  0.76 ulp   LA  1.5 ulp   EP  2^-31
+//   double  HA and LA  0.76 ulp   EP  2^-31
 #include "vecmath/erf/scalar.hpp"
 #include "vecmath/erf/tail.hpp"
 
@@ -42,33 +42,14 @@ struct CdfNormFloatEP : CdfNorm<F32> {
   }
 };
 
-struct CdfNormDoubleHA : CdfNorm<F64> {
+struct CdfNormDouble : CdfNorm<F64> {
   static I64 eval(F64 x, F64& y) {
-    const NearNode<OfNormal, 128, F64> near(x, 38.4921875, 0x1p-128);
-    y = onItsSide<OfNormal, 128>(tailHA(near, normalDoubleHA), -x);
+    const NearNode<OfNormal, fine, F64> near(x, 38.4921875, 0x1p-128);
+    y = onItsSide<OfNormal, 128>(tailHA(near, normalDouble), -x);
     return outside(x);
   }
 };
-// For these two t = a r and r² are counted whole.
-struct CdfNormDoubleLA : CdfNorm<F64> {
-  static I64 eval(F64 x, F64& y) {
-    const NearNode<OfErfc, 128, F64> near(x, 38.4921875, 0x1p-128);
-    const F64 &r = near.r, &t = near.t, &square = near.square;
-    F64 tail, density;
-    lookup(normalDoubleLA, near.row, tail, density);
-    const F64 first = horner<0.16666666666666294, -0.041666666666665256, 0.008333333334427321,
-                             -0.0013888888891016096, 0.00019841261152255243, -2.4801575769844717e-05,
-                             2.7582877546535433e-06, -2.7583350893914007e-07>(t);
-    const F64 second = horner<0.12500000010111867, -0.050000000041038495, 0.013888871042027833,
-                              -0.002976186709829456, 0.000521620710050534, -7.727553169448965e-05>(t);
-    const F64 third =
-        horner<0.024999851187922896, -0.020833226189996747, 0.008954829711497357, -0.0026112560247965886>(t);
-    const F64 curved = (third * square + constant<-0.16666666666659227>)+t * second;
-    const F64 series = (square * curved - constant<0.5> * t) + (t * t) * first, line = r * density;
-    y = onItsSide<OfNormal, 128>(tail - (line + series * line), -x);
-    return outside(x);
-  }
-};
+// Here t = a r and r² are counted whole.
 struct CdfNormDoubleEP : CdfNorm<F64> {
   static I64 eval(F64 x, F64& y) {
     const NearNode<OfErfc, 64, F64> near(x, 38.5, 0x1p-128);
@@ -89,6 +70,6 @@ struct CdfNormDoubleEP : CdfNorm<F64> {
 }  // namespace
 
 ARQ_EXPORT(s, CdfNorm, CdfNormFloatLA, CdfNormFloatHA, CdfNormFloatEP, 7.846f, 12.509f, 6.549f)
-ARQ_EXPORT(d, CdfNorm, CdfNormDoubleLA, CdfNormDoubleHA, CdfNormDoubleEP, 25.552f, 37.395f, 18.327f)
+ARQ_EXPORT(d, CdfNorm, CdfNormDouble, CdfNormDouble, CdfNormDoubleEP, 25.552f, 37.395f, 18.327f)
 
 }  // namespace vecmath

@@ -56,7 +56,7 @@ struct ErfcFloatEP : Erfc<F32> {
 
 struct ErfcDouble : Erfc<F64> {
   static I64 eval(F64 x, F64& y) {
-    const NearNode<OfErfc, 128, F64> near(x, 27.2421875, 0x1p-128);
+    const NearNode<OfErfc, fine, F64> near(x, 27.2421875, 0x1p-128);
     y = onItsSide<OfErfc, 128>(tailHA(near, erfcDouble), x);
     return outside(x);
   }

@@ -13,10 +13,22 @@ namespace vecmath {
 // What Erfc and CdfNorm measure by
 struct OfErfc {
   static constexpr double half = 1, whole = 2;  // the factor of t and r², and the tail from -infinity on
+  static constexpr double turn = 5;
 };
 struct OfNormal {
   static constexpr double half = 0.5, whole = 1;
+  static constexpr double turn = 12;
 };
+
+// The points of doubles in HA: 128 make 1 up to the turn, and 512 from there on. So t stays below 0.027, and
+// its polynomials short.
+constexpr int fine = 0;
+template <class F>
+Node<F64> nearestFineNode(F64 u) {
+  const F64 shifter = select(u < constant<F::turn>, constant<0x1p45>, constant<0x1p43 - F::turn * 3 / 4>);
+  const F64 shifted = u + shifter;
+  return {(I64)shifted & 0x3FFF, shifted - shifter};
+}
 
 template <class F, int steps, class V>
 struct NearNode {
@@ -27,7 +39,12 @@ struct NearNode {
   // Magnitudes below `least` count as that, which changes no result, but would be squared in vain.
   NearNode(V x, T last, T least) {
     const V u = min(abs(x), broadcast(last));
-    const Node<V> node = nearestNode<steps>(u);
+    const Node<V> node = [u] {
+      if constexpr (steps == fine)
+        return nearestFineNode<F>(u);
+      else
+        return nearestNode<steps>(u);
+    }();
     row = node.row;
     r = max(u, broadcast(least)) - node.at;
     t = node.at * r;
@@ -53,13 +70,6 @@ struct Packed {
     missing = (V)(((Unsigned<V>)words >> (digits + 2)) | bits(base)) - constant<base>;
   }
 };
-// tail - density (r + more), with the leading digits of the density apart, whose product is exact
-template <class V>
-V difference(const Packed<V>& row, V r, V more) {
-  const V head = (V)((Integers<V>)row.density & (isFloat<V> ? -0x8000 : -0x80000000000));
-  const V product = head * r, high = row.tail - product, lost = product - (row.tail - high);
-  return high - (lost + (r * (row.density - head) + row.density * more));
-}
 
 template <class F>
 F32 tailHA(const NearNode<F, 64, F32>& near, const std::uint32_t (*rows)[2]) {
@@ -67,23 +77,23 @@ F32 tailHA(const NearNode<F, 64, F32>& near, const std::uint32_t (*rows)[2]) {
   const Packed<F32> row(rows, near.row);
   const F32 first = horner<0.666666508f, -0.333333224f, 0.133432686f, -0.0444792174f>(t) * (t * t) - t;
   const F32 second = horner<-0.33333239f, 0.501043618f, -0.400745422f>(t) * constant<float(F::half)>;
-  return difference(row, r, (((second * r) * r) * r - row.missing) + first * r);
+  const F32 more = (((second * r) * r) * r - row.missing) + first * r;
+  // The product with the leading digits of the density is exact.
+  const F32 head = (F32)((I32)row.density & -0x8000), product = head * r, high = row.tail - product;
+  const F32 lost = product - (row.tail - high);
+  return high - (lost + (r * (row.density - head) + row.density * more));
 }
-inline F64 tailHA(const auto& near, const std::uint64_t (*rows)[2]) {
+template <class F>
+F64 tailHA(const NearNode<F, fine, F64>& near, const std::uint64_t (*rows)[2]) {
   const F64 &r = near.r, &t = near.t, &square = near.square;
   const Packed<F64> row(rows, near.row);
-  const F64 first = horner<0.6666666666666666, -0.33333333333332643, 0.13333333333332972,
-                           -0.044444444449306376, 0.01269841269996854, -0.003174601973211448,
-                           0.000705467092246341, -0.0001412146358348142, 2.5675727386570868e-05>(t);
-  const F64 second =
-      horner<0.49999999999987876, -0.40000000021009396, 0.22222222233991368, -0.09523800253623586,
-             0.033333301231169614, -0.009889631094958537, 0.002543015084349679>(t) *
-      t;
-  const F64 third = horner<0.10000000036784655, -0.16666613107665604, 0.14285672088530488,
-                           -0.08352235381293759, 0.03711722516152693>(t);
-  const F64 fourth = horner<-0.024019784703071118, 0.04191893381011647>(t);
-  const F64 curved = ((third + fourth * square) * square + constant<-0.33333333333325893>)+second;
-  return difference(row, r, ((square * r) * curved - row.missing) + (t * t * first - t) * r);
+  const F64 first = horner<0.66666666666667462, -0.33333333333334292, 0.13333333313165288,
+                           -0.044444444359272327, 0.012699167103603687, -0.0031748043689054052>(t);
+  const F64 second = horner<-0.33333333333341331, 0.49999999733017375, -0.39999999794398355,
+                            0.22224331684138007, -0.095246844708685885>(t);
+  const F64 third = horner<0.099999817412071521, -0.16669293373268876, 0.14287660022975882>(t);
+  const F64 series = ((t * t) * first - t) + square * (second + square * third);
+  return row.tail - row.density * (r + (series * r - row.missing));
 }
 
 inline F32 tailLA(const auto& near, const float (*rows)[2]) {
@@ -106,7 +116,7 @@ V onItsSide(V tail, V across) {
   using T = typename Lanes<V>::Element;
   constexpr T scale = exponent == 48 ? 0x1p48 : exponent == 64 ? 0x1p64 : T(0x1p100) * T(0x1p27) * 2;
   const V whole = masked((Integers<V>)across < 0, broadcast(scale * T(F::whole)));
-  return flipSign(tail - whole, across) * constant<1 / scale>;
+  return abs(tail - whole) * constant<1 / scale>;
 }
 
 }  // namespace vecmath
