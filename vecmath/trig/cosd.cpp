@@ -40,6 +40,7 @@ struct CosdFloat : Cosd<CosdFloat<sine, inverse>, F32> {
 
 // From a table of the circle
 struct CosdDoubleHA : Cosd<CosdDoubleHA, F64> {
+  static constexpr int abreast = 4;
   static constexpr double reach = 0x1p19;
   static F64 value(F64 a) {
     const auto [steps, rest] = degreesToPoint(a);

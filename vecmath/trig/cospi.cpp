@@ -55,6 +55,7 @@ struct CospiDoubleEP : CospiDouble<CospiDoubleEP> {
 };
 // From a table of the circle
 struct CospiDoubleHA : Cospi<CospiDoubleHA, F64> {
+  static constexpr int abreast = 4;
   static constexpr double reach = halfTurnsReach;
   static F64 value(F64 a) {
     const auto [steps, rest] = halfTurnsToPoint(a);

@@ -9,11 +9,13 @@ namespace vecmath {
 // K::value(a) is the function of 0 <= a <= K::reach, K::beyond(a) that of larger arguments.
 template <class K, class V>
 struct OddFunction : TwoPaths<K, V> {
+  static constexpr int abreast = 8;
   static V quick(V x) { return flipSign(K::value(abs(x)), x); }
   static V large(V x) { return flipSign(K::beyond(abs(x)), x); }
 };
 template <class K, class V>
 struct EvenFunction : TwoPaths<K, V> {
+  static constexpr int abreast = 8;
   static V quick(V x) { return K::value(abs(x)); }
   static V large(V x) { return K::beyond(abs(x)); }
 };

@@ -10,6 +10,7 @@ namespace vecmath {
 // or 1 / tan r in the lanes where the sign bit of `odd` is set.
 template <class K, class V>
 struct TangentByQuotient : OddFunction<K, V> {
+  static constexpr int abreast = 4;
   static V value(V a) {
     using T = typename Lanes<V>::Element;
     const auto quarters = nearest(a * constant<T(1 / K::quarter)>);

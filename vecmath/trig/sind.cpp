@@ -35,6 +35,7 @@ struct SindFloat : Sind<SindFloat<sine>, F32> {
 
 // From a table of the circle
 struct SindDoubleHA : Sind<SindDoubleHA, F64> {
+  static constexpr int abreast = 4;
   static constexpr double reach = 0x1p19;
   static F64 value(F64 a) {
     const auto [steps, rest] = degreesToPoint(a);

@@ -41,6 +41,7 @@ struct SinpiDouble : Sinpi<SinpiDouble<sine>, F64> {
 };
 // From a table of the circle
 struct SinpiDoubleHA : Sinpi<SinpiDoubleHA, F64> {
+  static constexpr int abreast = 4;
   static constexpr double reach = halfTurnsReach;
   static F64 value(F64 a) {
     const auto [steps, rest] = halfTurnsToPoint(a);

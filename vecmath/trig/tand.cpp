@@ -32,7 +32,6 @@ struct TandFloatLA : Tand<TandFloatLA, F32> {
   }
 };
 struct TandFloatEP : Tand<TandFloatEP, F32> {
-  static constexpr int abreast = 8;
   static F32 quotientOf(F32 r, F32 z, I32 odd) {
     return quotient(r * horner<0.0174532924f, -5.09342044e-07f>(z),
                     horner<1.0f, -0.000130722503f, 9.01680619e-10f>(z), odd);
