@@ -31,12 +31,14 @@ struct Tanh : Kernel {
 };
 
 struct TanhFloatLA : Tanh<float> {
+  static constexpr int abreast = 6;
   static I32 eval(F32 x, F32& y) {
     const F32 a = abs(x), t = atMost(a, constant<10.0f>), z = t * t, one = constant<1.0f>;
     const F32 small = t + (t * z) * horner<-0.333332989f, 0.133324114f, -0.053884106f, 0.0214994074f,
                                            -0.00796522209f, 0.00231547174f, -0.000362524612f>(z);
     const F32 shift = constant<explog::shifter<float>>, shifted = t * constant<2.88539008f> + shift;
-    const F32 k = shifted - shift, r = (t - k * constant<0x1.62e4p-2f>)-k * constant<0x1.7f7d1cp-21f>;
+    // This constant of 21 digits is right to 29, and its first multiples are exact.
+    const F32 r = t - (shifted - shift) * constant<0x1.62e43p-2f>;
     const F32 power = (F32)(((U32)shifted << 23) + 0x3F800000);  // e^2x = 2^k (1 + p)
     const F32 p = r * horner<2.0f, 1.99996536f, 1.33330871f, 0.67039199f, 0.268140767f>(r);
     const F32 large = one - constant<2.0f> / ((power + one) + power * p);
