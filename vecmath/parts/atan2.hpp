@@ -56,12 +56,19 @@ inline I32 outsideExactSides(F32 y, F32 x) { return outsideSides(y, x, 0x1p-100f
 inline I64 outsideExactSides(F64 y, F64 x) { return outsideSides(y, x, 0x1p-960, 0x1p960); }
 
 // `steep` says where the angle is measured from the y axis, `arctangent` gives that of a quotient between
-// -1 and 1.
+// 0 and 1.
 template <class V, class T, class F>
 V angleByQuotient(V y, V x, Integers<V> steep, T halfTurn, F arctangent) {
   const V height = abs(y), width = abs(x);
-  const V angle = arctangent(flipSign(min(width, height), (V)steep), max(height, width));
-  return unfold(angle + masked<V>(steep, broadcast(halfTurn / 2)), y, x, halfTurn);
+  const V angle = arctangent(min(width, height), max(height, width));
+  const V axis = select(steep, broadcast(halfTurn / 2), masked(x < 0, broadcast(halfTurn)));
+  return flipSign(axis + flipSign(angle, (V)((Integers<V>)x ^ steep)), y);
+}
+// Marks the lanes whose longer side is outside [low, high), among them all with a NaN. Any shorter side will
+// do for the quotient.
+template <class V, class T>
+auto outsideLongerSide(V y, V x, T low, T high) {
+  return outsidePositive((V)max((I32)abs(y), (I32)abs(x)), low, high);  // of doubles the upper halves count
 }
 
 // The nearest direction, its angle in two parts, and the tangent t of the angle that is left.
@@ -145,12 +152,12 @@ inline void arctangentSeries(F64 s2, F64& even, F64& odd) {
 template <class F>
 I32 atan2ByQuotient(F32 y, F32 x, F32& r, F arctangent) {
   r = angleByQuotient(y, x, abs(y) >= abs(x), static_cast<float>(M_PI), arctangent);
-  return outsideSides(y, x, 0x1p-125f, 0x1p123f);
+  return outsideLongerSide(y, x, 0x1p-125f, 0x1p123f);
 }
 template <class F>
 I64 atan2ByQuotient(F64 y, F64 x, F64& r, F arctangent) {
   r = angleByQuotient(y, x, abs(y) >= abs(x), M_PI, arctangent);
-  return outsideSides(y, x, 0x1p-1020, 0x1p993);
+  return outsideLongerSide(y, x, 0x1p-1020, 0x1p993);
 }
 
 // The direction of a point at the origin is that of its signs. Such points are common, so that no other is
@@ -190,18 +197,23 @@ inline I32 atan2HA(F32 y, F32 x, F32& r) {
   return outsideExactSides(y, x);
 }
 
+// p, atan t = t + t p, for 0 <= t <= 1
+inline F64 arctangentRest(F64 t) {
+  const F64 s = t * t, s2 = s * s, s4 = s2 * s2;
+  const F64 p1 = horner<-0x1.55555555553c5p-2, -0x1.745d009bada94p-4, -0x1.ad261eaa09954p-5,
+                        -0x1.a5e83b081f69cp-6, -0x1.2e67c93954c23p-10>(s4);
+  const F64 p2 = horner<0x1.999999997ee34p-3, 0x1.3b12a49295651p-4, 0x1.7ec0fbc50683bp-5,
+                        0x1.14f4c661116a5p-6, 0x1.ced0a36665209p-13>(s4);
+  const F64 p3 = horner<-0x1.2492491ee55c7p-3, -0x1.11084009435e0p-4, -0x1.4efa2e563c1bcp-5,
+                        -0x1.2b2ec618e4badp-7, -0x1.4fdb537abc7a3p-16>(s4);
+  const F64 p4 =
+      horner<0x1.c71c707f7d5b5p-4, 0x1.e1749bd612dcfp-5, 0x1.169980cb6ad4fp-5, 0x1.f5a1dae82afb3p-9>(s4);
+  return (s4 * p4 + s * p1) + s2 * (p2 + s * p3);
+}
 inline I64 atan2LA(F64 y, F64 x, F64& r) {
   return atan2ByQuotient(y, x, r, [](F64 dividend, F64 divisor) {
-    const F64 t = dividend / divisor, s = t * t, s2 = s * s, s4 = s2 * s2;
-    const F64 p1 = horner<-0x1.55555555553c5p-2, -0x1.745d009bada94p-4, -0x1.ad261eaa09954p-5,
-                          -0x1.a5e83b081f69cp-6, -0x1.2e67c93954c23p-10>(s4);
-    const F64 p2 = horner<0x1.999999997ee34p-3, 0x1.3b12a49295651p-4, 0x1.7ec0fbc50683bp-5,
-                          0x1.14f4c661116a5p-6, 0x1.ced0a36665209p-13>(s4);
-    const F64 p3 = horner<-0x1.2492491ee55c7p-3, -0x1.11084009435e0p-4, -0x1.4efa2e563c1bcp-5,
-                          -0x1.2b2ec618e4badp-7, -0x1.4fdb537abc7a3p-16>(s4);
-    const F64 p4 =
-        horner<0x1.c71c707f7d5b5p-4, 0x1.e1749bd612dcfp-5, 0x1.169980cb6ad4fp-5, 0x1.f5a1dae82afb3p-9>(s4);
-    return t + t * ((s4 * p4 + s * p1) + s2 * (p2 + s * p3));
+    const F64 t = dividend / divisor;
+    return t + t * arctangentRest(t);
   });
 }
 inline I64 atan2EP(F64 y, F64 x, F64& r) {

@@ -24,10 +24,12 @@ struct Atan2HA : Atan2<V> {
 };
 template <class V>
 struct Atan2LA : Atan2<V> {
+  static constexpr int abreast = isFloat<V> ? 2 : 4;
   static auto eval(V y, V x, V& r) { return atan2LA(y, x, r); }
 };
 template <class V>
 struct Atan2EP : Atan2<V> {
+  static constexpr int abreast = isFloat<V> ? 2 : 4;
   static auto eval(V y, V x, V& r) { return atan2EP(y, x, r); }
 };
 

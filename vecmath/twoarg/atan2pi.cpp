@@ -3,7 +3,7 @@
 //
 //            HA          LA         EP
 //   float    0.84 ulp    3.1 ulp    2^-12.1
-//   double   0.75 ulp    3.9 ulp    2^-28.6
+//   double   0.75 ulp    3.6 ulp    2^-28.6
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/parts/atan2.hpp"
 
@@ -32,23 +32,25 @@ struct Atan2pi : Kernel {
 };
 
 struct Atan2piFloatLA : Atan2pi<F32> {
+  static constexpr int abreast = 2;
   static I32 eval(F32 y, F32 x, F32& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
       const F32 t = dividend / divisor;
       return t * horner<0x1.45f306p-2f, -0x1.b29866p-4f, 0x1.04a774p-4f, -0x1.7236c8p-5f, 0x1.14cae8p-5f,
                         -0x1.843d7cp-6f, 0x1.b5648cp-7f, -0x1.44ddb4p-8f, 0x1.c5b7eap-11f>(t * t);
     });
-    return outsideSides(y, x, 0x1p-125f, 0x1p123f);
+    return outsideLongerSide(y, x, 0x1p-125f, 0x1p123f);
   }
 };
 struct Atan2piFloatEP : Atan2pi<F32> {
+  static constexpr int abreast = 2;
   static I32 eval(F32 y, F32 x, F32& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0f, [](F32 dividend, F32 divisor) {
       const F32 t = dividend / divisor, s = t * t, s2 = s * s;
       return t *
              (horner<0x1.45e046p-2f, 0x1.930f9ap-5f>(s2) + s * horner<-0x1.a8649ap-4f, -0x1.c5fdap-7f>(s2));
     });
-    return outsideSides(y, x, 0x1p-125f, 0x1p123f);
+    return outsideLongerSide(y, x, 0x1p-125f, 0x1p123f);
   }
 };
 struct Atan2piFloatHA : Atan2pi<F32> {
@@ -71,23 +73,11 @@ struct Atan2piFloatHA : Atan2pi<F32> {
 struct Atan2piDoubleLA : Atan2pi<F64> {
   static I64 eval(F64 y, F64 x, F64& r) {
     r = angleByQuotient(y, x, abs(y) > abs(x), 1.0, [](F64 dividend, F64 divisor) {
-      const F64 t = dividend * (1 / divisor), s = t * t, s2 = s * s, s4 = s2 * s2;
-      // The terms from s^6 on in four sums side by side: one after the other they would take twice the time.
-      const F64 p0 =
-          horner<0x1.912af904b4dd1p-6, 0x1.eea5306d0465fp-7, 0x1.0bad5cf20a9edp-7, 0x1.4c3c0c907686fp-11>(s4);
-      const F64 p1 =
-          horner<-0x1.5bac83a460e3ep-6, -0x1.be48c140df0c8p-7, -0x1.78ac56b6fecf2p-8, -0x1.6798a20dc9977p-13>(
-              s4);
-      const F64 p2 =
-          horner<0x1.32bc4f824f7c6p-6, 0x1.8ca8ee19b9723p-7, 0x1.c3a72776ac84dp-9, 0x1.ee969b7db1149p-16>(s4);
-      const F64 p3 = horner<-0x1.124120821ba9dp-6, -0x1.5278cbef8b02ep-7, -0x1.b8ddb0f1cd2c5p-10,
-                            -0x1.435d571d7fb69p-19>(s4);
-      const F64 small =
-          0x1.21bb94433ed0ap-5 + s * (-0x1.da1baa68634ecp-6 + s * ((p0 + s * p1) + s2 * (p2 + s * p3)));
-      const F64 middle = 0x1.04c26be3af8d5p-4 + s * (-0x1.7483758df91cfp-5 + s * small);
-      return t * (0x1.45f306dc9c883p-2 + s * (-0x1.b2995e7b7b5edp-4 + s * middle));
+      // The number next to 1/pi makes up for some of the polynomial's error.
+      const F64 t = dividend / divisor, u = t * constant<0x1.45f306dc9c882p-2>;
+      return u + u * arctangentRest(t);
     });
-    return outsideSides(y, x, 0x1p-1020, 0x1p993);
+    return outsideLongerSide(y, x, 0x1p-1020, 0x1p993);
   }
 };
 struct Atan2piDoubleEP : Atan2pi<F64> {
@@ -99,7 +89,7 @@ struct Atan2piDoubleEP : Atan2pi<F64> {
       return t * (even + s * horner(s2, -0x1.b299337e33714p-4, -0x1.73e3559d3a6f6p-5, -0x1.b4b49880fa760p-6,
                                     -0x1.4094eca14a044p-7, -0x1.2329940f01541p-11));
     });
-    return outsideSides(y, x, 0x1p-1020, 0x1p993);
+    return outsideLongerSide(y, x, 0x1p-1020, 0x1p993);
   }
 };
 struct Atan2piDoubleHA : Atan2pi<F64> {
