@@ -271,6 +271,7 @@ TEST(ComplexFunctions, SpecialValues) {
         {{inf, inf}, {inf, pi / 4}},
         {{-3, inf}, {-inf, pi / 2}},
         {{-inf, -3}, {-inf, -0.0}},
+        {{-inf, 0}, {-inf, 0}},
         {{nan, 0}, {nan, 0}},
         {{nan, inf}, {inf, nan}},
         {{inf, nan}, {inf, nan}}}},

@@ -167,6 +167,7 @@ long double extLog1p(long double x) {
   return w == 1 ? x : extLn(w) + (x - (w - 1)) / w;
 }
 long double extAsinh(long double x) {
+  if (std::isinf(x)) return x;
   const long double size = std::fabs(x);
   return std::copysign(extLog1p(size + size * (size / (1 + std::sqrt(1 + size * size)))), x);
 }
