@@ -108,6 +108,7 @@ class Beyond {
     }
     const auto isBelow = [](double u, const Place& place) { return u < place.sum; };
     const Place& at = std::upper_bound(places_ + 1, places_ + count_, u, isBelow)[-1];
+    if (at.value >= largest) return static_cast<std::int32_t>(largest);  // no need to know how far
     const double value = at.value + Stretch(of_, at.value, at.term).count(u - at.sum);
     return static_cast<std::int32_t>(std::min(value, largest));
   }
