@@ -4,6 +4,18 @@
 
 namespace fit {
 
+// Calls `evaluate` with the number of coefficients of a piece, as a constant.
+std::int32_t withTerms(Kind kind, auto&& evaluate) {
+  switch (kind) {
+    case Kind::linear:
+      return evaluate(std::integral_constant<int, 2>{});
+    case Kind::quadratic:
+      return evaluate(std::integral_constant<int, 3>{});
+    default:
+      return evaluate(std::integral_constant<int, 4>{});
+  }
+}
+
 template <class T>
 bool isSingle(const Request<T>& request, Kind kind) {
   return request.count == 1 && !request.returnsCells() && !(request.search.siteHint & DFSitesUniform) &&
@@ -60,14 +72,7 @@ std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method meth
     if (wanted[3]) *result++ = derivative<T>(coefficient, terms, 3, d);
     return DFStatusOk;
   };
-  switch (kind) {
-    case Kind::linear:
-      return evaluate(std::integral_constant<int, 2>{});
-    case Kind::quadratic:
-      return evaluate(std::integral_constant<int, 3>{});
-    default:
-      return evaluate(std::integral_constant<int, 4>{});
-  }
+  return withTerms(kind, evaluate);
 }
 
 constexpr std::int64_t few = 32;
@@ -108,14 +113,7 @@ std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted) {
     }
     return DFStatusOk;
   };
-  switch (kind) {
-    case Kind::linear:
-      return evaluate(std::integral_constant<int, 2>{});
-    case Kind::quadratic:
-      return evaluate(std::integral_constant<int, 3>{});
-    default:
-      return evaluate(std::integral_constant<int, 4>{});
-  }
+  return withTerms(kind, evaluate);
 }
 
 }  // namespace fit
