@@ -105,7 +105,7 @@ std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted) {
     for (std::int64_t i = 0; i < request.count; ++i) {
       const T t = request.sites[i];
       std::int64_t cell = std::max(found[i], bound);
-      if (sorted && t != last) bound = cell;  // as the sorted search has it
+      if (sorted && t != last) bound = cell;  // a site out of order gets the value that it has among many
       const std::int64_t piece = std::min(cell, nx - 1) - 1;
       const T* const c = coefficients + piece * terms;
       request.results[i] =

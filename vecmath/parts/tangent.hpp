@@ -44,9 +44,7 @@ class TangentRow {
   V valueLow() const { return column_[4]; }
   V slope() const { return column_[5]; }  // a power of two
   V slopeLow() const { return column_[6]; }
-  // What g(r) has beyond value + slope r, divided by r^2, when two terms will do
-  V shortRest(V r) const { return column_[7] + column_[8] * r; }
-  // The same divided by r, with all terms and the lower part of the slope
+  // What g(r) has beyond value + slope r, divided by r, with the lower part of the slope
   V rest(V r) const {
     const V *const c = column_ + 6, z = r * r;
     const V lower = (c[0] + c[1] * r) + (c[2] + c[3] * r) * z;
