@@ -148,6 +148,30 @@ TEST(Report, DoesWhatTheModeSays) {
   }
 }
 
+// Of several errors the last one stays, and each is printed, repeated ones too.
+TEST(Report, SeveralErrors) {
+  const struct {
+    std::vector<double> x;
+    int status, error;
+  } cases[] = {
+      {{0, 0, -1, -1}, 1, EDOM}, {{-1, 0, -1, 0}, 2, ERANGE}, {{0, -1, 1, 0, 0, 0, 1, 1, 1, -1}, 1, EDOM}};
+  for (const auto& c : cases)
+    onNewThread([&] {
+      std::vector<double> y(c.x.size());
+      _arqSetMode(ARQ_ERRMODE_DEFAULT);
+      errno = 0;
+      _arqdLn(y.size(), c.x.data(), y.data());
+      EXPECT_EQ(_arqGetErrStatus(), c.status);
+      EXPECT_EQ(errno, c.error);
+      _arqSetMode(ARQ_ERRMODE_STDERR);
+      testing::internal::CaptureStderr();
+      _arqdLn(y.size(), c.x.data(), y.data());
+      const std::string text = testing::internal::GetCapturedStderr();
+      for (std::size_t i = 0; i < y.size(); ++i)
+        EXPECT_EQ(text.find("element " + std::to_string(i) + ": result") != text.npos, c.x[i] <= 0) << text;
+    });
+}
+
 TEST(Report, CallbackDecides) {
   Outcome o = overflow(0x1A00, [](VectorMathErrorContext* context) {
     EXPECT_EQ(context->status, 3);

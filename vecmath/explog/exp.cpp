@@ -19,14 +19,14 @@ using namespace explog;
 template <class T>
 int expSpecial(T x, T& y, auto evaluate) {
   constexpr Last<T> last = lastExp<T>;
-  if ((_arqGetMode() & 0xFF00) == 0x2000 && (x > last.finite || x < last.nonzero)) {
+  if ((vectorMathMode() & errorField) == ARQ_ERRMODE_NOERR && (x > last.finite || x < last.nonzero)) {
     y = x > 0 ? INFINITY : 0;
     return noError;
   }
   return atTheEnds(x, y, last, evaluate);
 }
 
-struct ExpFloat : Kernel {
+struct ExpFloat : Exponential<F32> {
   static constexpr char name[] = "Exp";
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AEAC4F; }
   static int special(float x, float& y) { return expSpecial(x, y, expFloat); }
@@ -62,7 +62,7 @@ struct ExpFloatEP : ExpFloat {
   }
 };
 
-struct ExpDouble : Kernel {
+struct ExpDouble : Exponential<F64> {
   static constexpr char name[] = "Exp";
   static I64 outside(F64 x) { return (I64)(((I32)x & 0x7FFFFFFF) > 0x4086232A); }
   static int special(double x, double& y) { return expSpecial(x, y, expDouble); }

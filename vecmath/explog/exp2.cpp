@@ -37,7 +37,7 @@ double exp10Double(double x) {
   return Power{high, (p + relativeRest) * high, k >> 6}.rounded(x < -307.6526555685887);
 }
 
-struct Exp2Float : Kernel {
+struct Exp2Float : Exponential<F32> {
   static constexpr int abreast = 2;
   static constexpr char name[] = "Exp2";
   static I32 eval(F32 x, F32& y) {
@@ -51,7 +51,7 @@ struct Exp2Float : Kernel {
   }
 };
 
-struct Exp2Double : Kernel {
+struct Exp2Double : Exponential<F64> {
   static constexpr char name[] = "Exp2";
   static I64 eval(F64 x, F64& y) {
     const F64 t = x + by64, r = x - (t - by64);
@@ -63,7 +63,7 @@ struct Exp2Double : Kernel {
   }
 };
 
-struct Exp10Float : Kernel {
+struct Exp10Float : Exponential<F32> {
   static constexpr int abreast = 2;
   static constexpr char name[] = "Exp10";
   static constexpr Last<float> last = {38.531837f, -37.92978f, -45.1545f};
@@ -82,7 +82,7 @@ struct Exp10Float : Kernel {
   }
 };
 
-struct Exp10Double : Kernel {
+struct Exp10Double : Exponential<F64> {
   static constexpr char name[] = "Exp10";
   static constexpr Last<double> last = {308.2547155599167, -307.6526555685887, -323.60724533877976};
   static I64 eval(F64 x, F64& y) {

@@ -99,14 +99,17 @@ void react(const Reaction& r, unsigned mode) {
 }  // namespace
 
 template <class T>
-void reportError(int status, int index, const char* name, Strided<const T> argument1,
+bool reportError(int status, int index, const char* name, Strided<const T> argument1,
                  Strided<const T> argument2, Strided<T> result1, Strided<T> result2) {
   unsigned mode = vectorMathMode();
-  if ((mode & errorField) == ARQ_ERRMODE_NOERR) return;
+  if ((mode & errorField) == ARQ_ERRMODE_NOERR) return true;
   threadState.status = status;
-  if ((mode & errorField) == ARQ_ERRMODE_IGNORE) return;
+  if ((mode & errorField) == ARQ_ERRMODE_IGNORE) return true;
   const bool callsBack = (mode & ARQ_ERRMODE_CALLBACK) && threadState.callback;
-  if (!callsBack && !(mode & ARQ_ERRMODE_STDERR)) return react(reaction(status), mode);
+  if (!callsBack && !(mode & ARQ_ERRMODE_STDERR)) {
+    react(reaction(status), mode);
+    return (mode & trapField) == 0;
+  }
 
   VectorMathErrorContext c = {};
   c.status = status;
@@ -119,7 +122,7 @@ void reportError(int status, int index, const char* name, Strided<const T> argum
   widen(argument2[index], c.argument2, c.argument2Imaginary);
   widen(result1[index], c.result1, c.result1Imaginary);
   widen(result2[index], c.result2, c.result2Imaginary);
-  if (callsBack && threadState.callback(&c) != 0) return;
+  if (callsBack && threadState.callback(&c) != 0) return false;
 
   if (mode & errorField & ~ARQ_ERRMODE_CALLBACK) {
     mode = vectorMathMode();  // the callback may have changed it
@@ -129,10 +132,11 @@ void reportError(int status, int index, const char* name, Strided<const T> argum
   }
   narrow(c.result2, c.result2Imaginary, result2[index]);
   narrow(c.result1, c.result1Imaginary, result1[index]);
+  return false;
 }
 
 #define REPORT_ERROR(T)                                                                            \
-  template void reportError(int, int, const char*, Strided<const T>, Strided<const T>, Strided<T>, \
+  template bool reportError(int, int, const char*, Strided<const T>, Strided<const T>, Strided<T>, \
                             Strided<T>);
 REPORT_ERROR(float)
 REPORT_ERROR(double)

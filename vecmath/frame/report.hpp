@@ -14,9 +14,10 @@ struct Strided {
 template <class T>
 Strided(T*, long = 1) -> Strided<T>;
 
-// `index` is the element's number in the call. A kernel with one argument or result passes it twice.
+// `index` is the element's number in the call. A kernel with one argument or result passes it twice. Answers
+// whether one report does for all elements with this status, since nobody wants to hear of each.
 template <class T>
-void reportError(int status, int index, const char* name, Strided<const T> argument1,
+bool reportError(int status, int index, const char* name, Strided<const T> argument1,
                  Strided<const T> argument2, Strided<T> result1, Strided<T> result2);
 
 }  // namespace vecmath

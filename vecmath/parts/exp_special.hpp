@@ -65,6 +65,19 @@ inline float expFloat(float x) {
   return scaled(p, static_cast<int>(n));
 }
 
+// The base of exponentials: infinite arguments and NaNs are seen to on the vectors, since masked elements of
+// a softmax are such.
+template <class V>
+struct Exponential : Kernel {
+  static Integers<V> again(V x, V& y) {
+    constexpr auto infinity = std::numeric_limits<typename Lanes<V>::Element>::infinity();
+    const Integers<V> endless = (Integers<V>)abs(x) >= (Integers<V>)constant<infinity>;
+    const Integers<V> vanishes = (Integers<V>)x == (Integers<V>)constant<-infinity>;
+    const V root = masked(endless & ~vanishes, x);
+    y = root * root;
+    return ~endless;
+  }
+};
 // The special routine of an exponential; evaluate(x) gives the results between the ends.
 template <class T>
 int atTheEnds(T x, T& y, Last<T> last, auto evaluate) {
@@ -77,7 +90,7 @@ int atTheEnds(T x, T& y, Last<T> last, auto evaluate) {
     return overflow;
   }
   if (x < last.nonzero) {
-    y = scaled(opaque(T(1)), 2 * std::numeric_limits<T>::min_exponent);
+    y = static_cast<float>(opaque(0x1p-300));  // a product that vanishes takes far longer
     return underflow;
   }
   y = static_cast<T>(evaluate(x));

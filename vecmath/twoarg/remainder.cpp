@@ -13,10 +13,10 @@ namespace vecmath {
 
 namespace {
 
-// The rest of a positive dividend whose quotient is small enough
+// What is left when the integer next to a quotient is taken away; the quotient is small enough.
 template <bool nearest, class V>
 V restOf(V dividend, V divisor, V quotient) {
-  constexpr int direction = nearest ? _MM_FROUND_TO_NEAREST_INT : _MM_FROUND_TO_ZERO;
+  constexpr int direction = nearest ? _MM_FROUND_TO_NEAREST_INT : _MM_FROUND_TO_NEG_INF;
   using T = typename Lanes<V>::Element;
   const V q = rounded<direction>(quotient), high = head(divisor), low = divisor - high;
   const V rest = (dividend - q * high) - q * low;
@@ -24,22 +24,30 @@ V restOf(V dividend, V divisor, V quotient) {
   return rest + masked(rest < 0, divisor);
 }
 
-// Quotients below 2^100; other lanes come back marked.
-template <bool nearest>
+// Quotients below 2^100, or below 2^51 in one step; other lanes come back marked.
+enum class Steps { one, any };
+template <bool nearest, Steps steps>
 I64 restInSteps(F64 x, F64 y, F64& r) {
   constexpr auto& limit = constant<0x1p26>;
+  constexpr double reach = steps == Steps::one ? 0x1p51 : 0x1p100;
   const I64 outside = outsidePositive(abs(y), 0x1p-900, 0x1p900);
   const F64 divisor = select(outside, constant<1.0>, abs(y)), high = head(divisor), low = divisor - high;
-  const I64 served = ~(outside < 0) & (abs(x) < 0x1p100 * divisor);
-  F64 rest = masked(served, abs(x)), quotient = rest / divisor;
-  for (I64 large; signs(large = abs(quotient) >= limit) != 0;) {
+  const I64 served = ~(outside < 0) & (abs(x) < reach * divisor);
+  F64 rest = masked(served, abs(x)), quotient;
+  if constexpr (steps == Steps::one)
+    quotient = masked(served, abs(x) / abs(y));  // which `eval` has computed before
+  else
+    quotient = rest / divisor;
+  const auto step = [&](I64 large) {
     const F64 q = masked(large, split(quotient).high);  // an even number, to the nearest
     rest = (rest - q * high) - q * low;
     quotient = rest / divisor;
-  }
-  rest = flipSign(restOf<nearest>(abs(rest), divisor, abs(quotient)), rest);
-  if (!nearest) rest += masked(rest < 0, divisor);
-  r = flipSign(rest + 0, x);  // a zero has the sign of x
+  };
+  if constexpr (steps == Steps::one)
+    step(quotient >= limit);
+  else
+    for (I64 large; signs(large = abs(quotient) >= limit) != 0;) step(large);
+  r = flipSign(restOf<nearest>(rest, divisor, quotient) + 0, x);  // a zero has the sign of x
   return ~served;
 }
 
@@ -57,15 +65,27 @@ struct DivisionRest : Kernel {
       return ~(quotient < 0x1p26) | outsidePositive(divisor, 0x1p-972, 0x1p998);
   }
 
-  static auto again(V x, V y, V& r) {
+  // Large quotients mostly come together: then all vectors side by side take one step more.
+  template <class Vectors, int n>
+  static unsigned evalAbreast(Vectors (&v)[n]) {
+    return [&]<int... j>(std::integer_sequence<int, j...>) {
+      if ((signs(eval(v[j].x[0], v[j].x[1], v[j].y[0])) | ...) == 0) [[likely]]
+        return 0u;
+      return (signs(inSteps<Steps::one>(v[j].x[0], v[j].x[1], v[j].y[0])) | ...);
+    }
+    (std::make_integer_sequence<int, n>{});
+  }
+  static auto again(V x, V y, V& r) { return inSteps<Steps::any>(x, y, r); }
+  template <Steps steps>
+  static Integers<V> inSteps(V x, V y, V& r) {
     if constexpr (isFloat<V>) {
       F64 low, high;
-      const I64 left[] = {restInSteps<nearest>(widenLow(x), widenLow(y), low),
-                          restInSteps<nearest>(widenHigh(x), widenHigh(y), high)};
+      const I64 left[] = {restInSteps<nearest, steps>(widenLow(x), widenLow(y), low),
+                          restInSteps<nearest, steps>(widenHigh(x), widenHigh(y), high)};
       r = narrow(low, high);
       return evenLanes((I32)left[0], (I32)left[1]) | outsidePositive(abs(y), 0x1p-103f, 0x1p127f);
     } else {
-      return restInSteps<nearest>(x, y, r);
+      return restInSteps<nearest, steps>(x, y, r);
     }
   }
 
