@@ -12,12 +12,10 @@ struct Interleaved {
 
   friend void load(const Element* p, Interleaved& v) { load(&p->re, v.parts); }
   friend void store(Element* p, const Interleaved& v) { store(&p->re, v.parts); }
-  friend void gather(auto element, Interleaved& v) {
-    constexpr int count = Lanes<V>::count / 2;
-    Element x[count];
-    for (int lane = 0; lane < count; ++lane) x[lane] = element(lane);
-    load(x, v);
+  friend void load(const Element* p, int count, Interleaved& v) {
+    v.parts = loadFirst(&p->re, 2 * count, packed<V>([&](int) -> auto& { return p[count - 1]; }));
   }
+  friend void store(Element* p, int count, const Interleaved& v) { store(&p->re, 2 * count, v.parts); }
 };
 
 // A mask of parts: an element is marked where one of its parts is.

@@ -76,8 +76,7 @@ struct Powx : Pow<V> {
   int special(Number a, Number& r) const { return Pow<V>::special(a, exponent, r); }
 
   static void run(int n, Strided<const Number> a, Strided<Number> r, Number b) {
-    Numbers all;
-    gather([=](int) { return b; }, all);
+    const Numbers all{broadcast(b.re), broadcast(b.im)};
     Call<Powx>{{{}, all, b}, {a}, {r}}.run(n);
   }
 };
