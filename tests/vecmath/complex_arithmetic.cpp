@@ -123,6 +123,24 @@ TEST_F(ComplexArithmetic, SumsReportOverflow) {
   EXPECT_EQ(reports,
             (std::vector<std::string>{"vzSubI 3 at 0", "vzSubI 3 at 1", "vzSubI 3 at 2", "vzSubI 3 at 4"}));
   EXPECT_EQ(s[8].im, INFINITY);
+
+  // A subnormal part is not zero, even where it counts as such in sums.
+  const zyn_complex16 tiny = {1e308, 1e-310};
+  reports.clear();
+  _arqSetMode(FTZDAZ_ON);
+  _arqzAdd(1, &tiny, b, s);
+  _arqSetMode(FTZDAZ_OFF);
+  EXPECT_EQ(reports, std::vector<std::string>{"vzAdd 3 at 0"});
+  EXPECT_EQ(s[0].im, 1);
+}
+
+TEST_F(ComplexArithmetic, SumOfTwoNaNsIsTheFirst) {
+  const zyn_complex16 a = {std::nan("1"), 0}, b = {std::nan("2"), 0};
+  zyn_complex16 r;
+  for (const auto function : {_arqzAdd, _arqzAdd_26, _arqzSub}) {
+    function(1, &a, &b, &r);
+    EXPECT_EQ(bits(r.re), bits(a.re));
+  }
 }
 
 }  // namespace

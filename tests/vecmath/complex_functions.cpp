@@ -1,4 +1,6 @@
 // Elementary functions of complex numbers, against MPC, and their special values
+#include <cfloat>
+
 #include "tests/support/complex.hpp"
 
 namespace {
@@ -369,7 +371,9 @@ TEST(ComplexFunctions, Overflow) {
                               {{{1, 2}, {2, 0}, {-3, 4}},
                                {{3, -4}, {0, 0}, {1, 0}},
                                {{2, -0.0}, {3, -0.0}, {8, -0.0}},
-                               {{1e-300, 1e-300}, {-2, 3}, {inf, inf}, 3}});
+                               {{1e-300, 1e-300}, {-2, 3}, {inf, inf}, 3},
+                               {{-0.1, 0}, {DBL_MAX, 0}, {0, 0}},  // no double holds the phase
+                               {{0.5, 3}, {DBL_MAX, 0}, {inf, nan}}});
   zyn_complex16 a[] = {{1, 2}, {10, 10}}, r[2];
   const auto before = _arqSetErrorCallBack(noteReport);
   reported.clear();

@@ -1,4 +1,7 @@
 // Products and quotients of complex numbers
+#include <cfenv>
+#include <cfloat>
+
 #include "tests/support/complex.hpp"
 
 namespace {
@@ -85,11 +88,14 @@ TEST(ComplexProducts, Overflow) {
                              {{{1e30f, 1e30f}, {1e30f, 1e30f}, {0, INFINITY}, 3},
                               {{1e30f, 0}, {1e30f, 0}, {INFINITY, 0}, 3},
                               {{0x1p-70f, 0x1p-70f}, {0x1p-70f, 0x1p-70f}, {0, 0x1p-139f}}});
-  expectListed<zyn_complex8>("Mul", {_arqcMul_11}, {{{1e30f, 1e30f}, {1e30f, 1e30f}, {0, INFINITY}}});
+  expectListed<zyn_complex8>("Mul", {_arqcMul_11},
+                             {{{1e30f, 1e30f}, {1e30f, 1e30f}, {0, INFINITY}},
+                              {{0x3p62f, 0x1p64f}, {0x1p64f, 0x1p64f}, {-0x1p126f, INFINITY}}});
   expectListed<zyn_complex16>("Mul", {_arqzMul, _arqzMul_50},
                               {{{1e300, 1e300}, {1e300, 1e300}, {0, inf}, 3},
                                {{0x1p600, 1}, {0x1p600, 1}, {inf, 0x1p601}, 3},
                                {{1e300, 0}, {1e300, 0}, {inf, 0}, 3},
+                               {{0x1.5555555555555p1022, 1}, {3, 1}, {DBL_MAX, 0x1.5555555555555p1022}},
                                {{0x1p-537, 0x1p-537}, {0x1p-537, 0x1p-537}, {0, 0x1p-1073}},
                                {{0x3p-1074, 0x1p-1074}, {0.5, 0.5}, {0x1p-1074, 0x1p-1073}}});
   expectListed<zyn_complex16>("MulByConj", {_arqzMulByConj}, {{{1e300, 1e300}, {1e300, 1e300}, {inf, 0}, 3}});
@@ -98,6 +104,15 @@ TEST(ComplexProducts, Overflow) {
   expectListed<zyn_complex16>(
       "Div", {_arqzDiv, _arqzDiv_50},
       {{{1e300, 1e300}, {1e-300, 1e-300}, {inf, 0}, 3}, {{1e-310, 1e-310}, {3e-310, 4e-310}, {0.28, -0.04}}});
+}
+
+// All but halfway between two doubles: rounding anything before the result would give the wrong one.
+TEST(ComplexProducts, NextToHalfway) {
+  constexpr double a = 0x1.633005d8fb999p52, b = 0x1.75677623b2771p52, quotient = 0x1.e705a3cef5cc8p-1;
+  expectListed<zyn_complex16>("Div", {_arqzDiv},
+                              {{{a, a}, {b, 0}, {quotient, quotient}},
+                               {{a, 0}, {0, b}, {0, -quotient}},
+                               {{DBL_MAX, 1}, {DBL_MIN, 1}, {5 - 0x1p-50, -DBL_MAX}}});
 }
 
 TEST(ComplexProducts, SpecialQuotients) {
@@ -113,6 +128,10 @@ TEST(ComplexProducts, SpecialQuotients) {
   expectEverywhere<zyn_complex8>("Div", {_arqcDiv, _arqcDiv_21}, cases);
   expectEverywhere<zyn_complex16>("Div", {_arqzDiv, _arqzDiv_50}, cases);
   expectListed<zyn_complex16>("Div", {_arqzDiv}, {{{1.5e308, -1.5e308}, {inf, inf}, {0, -0.0}}});
+  // The caller's rounding does not turn the sum 1 - 1 into a negative zero.
+  std::fesetround(FE_DOWNWARD);
+  expectListed<zyn_complex8>("Div", {_arqcDiv}, {{{1, -1}, {INFINITY, INFINITY}, {0, -0.0f}}});
+  std::fesetround(FE_TONEAREST);
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ struct Plus {
   static constexpr char name[] = "Add", stridedName[] = "AddI";
   template <class V>
   static V of(V a, V b) {
-    return sum(b, a);
+    return sum(a, b);
   }
 };
 struct Minus {

@@ -10,10 +10,14 @@ namespace vecmath {
 
 namespace {
 
-// a conj(b) times a factor
+template <class C>
+C timesConjugate(C a, C b) {
+  return {a.re * b.re + a.im * b.im, a.im * b.re - a.re * b.im};
+}
 template <class C, class V>
 C plainQuotient(C a, C b, V factor) {
-  return {(a.re * b.re + a.im * b.im) * factor, (a.im * b.re - a.re * b.im) * factor};
+  const C dividend = timesConjugate(a, b);
+  return {dividend.re * factor, dividend.im * factor};
 }
 template <class C>
 auto square(C b) {
@@ -25,9 +29,9 @@ template <class T>
 Complex<T> openQuotient(Complex<T> a, Complex<T> b) {
   constexpr T infinity = std::numeric_limits<T>::infinity(), nan = std::numeric_limits<T>::quiet_NaN();
   if (isInfinite(b) && isFinite(a)) {
-    // Long doubles, for the sum of two large parts
+    using Wide = std::conditional_t<sizeof(T) == 4, double, long double>;  // for the sum of two large parts
     const Complex<T> along = direction(b);
-    const auto [re, im] = plainQuotient(Complex<long double>{a.re, a.im}, {along.re, along.im}, 0.0L);
+    const auto [re, im] = plainQuotient(Complex<Wide>{a.re, a.im}, {along.re, along.im}, Wide{0});
     return {static_cast<T>(re), static_cast<T>(im)};
   }
   if (isZero(b) && (isInfinite(a) || !hasNaN(a))) {
@@ -50,9 +54,14 @@ struct DivFloat : Kernel {
     return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
   }
   static int special(Complex<float> a, Complex<float> b, Complex<float>& r) {
-    if (isFinite(a) && isFinite(b) && !isZero(b)) return overflow;
-    r = openQuotient(a, b);
-    return noError;
+    if (!isFinite(a) || !isFinite(b) || isZero(b)) {
+      r = openQuotient(a, b);
+      return noError;
+    }
+    const Complex<double> divisor = {b.re, b.im}, dividend = timesConjugate({a.re, a.im}, divisor);
+    const double by = square(divisor);
+    r = {static_cast<float>(dividend.re / by), static_cast<float>(dividend.im / by)};
+    return isInfinite(r) ? overflow : noError;
   }
 };
 
@@ -88,7 +97,16 @@ struct DivDouble : Kernel {
     const Divisor by(b);
     r = {by({a.re, b.re, a.im, b.im}), by({a.im, b.re, -a.re, b.im})};
     return outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | outsideAndNotZero(b, 0x1p-459, 0x1.306fep471) |
-           (by.square.high == 0);
+           (b.re == 0) | (b.im == 0);
+  }
+  // Real and imaginary divisors: their quotients can lie closer to halfway between two doubles than the other
+  // way has digits, but take a single division.
+  static I64 again(C64 a, C64 b, C64& r) {
+    const I64 real = b.im == 0;
+    const F64 by = select(real, b.re, b.im);
+    const C64 plain = timesConjugate(a, b);
+    r = {settled(select(real, a.re, a.im) / by, plain.re), settled(select(real, a.im, -a.re) / by, plain.im)};
+    return outsideAndNotZero(a, 0x1p-459, 0x1p471) | outside(by, 0x1p-459, 0x1p471) | ((b.re != 0) & ~real);
   }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
     a = asRead(a), b = asRead(b);
@@ -97,9 +115,13 @@ struct DivDouble : Kernel {
       return noError;
     }
     using Long = TwoProducts<long double>;
-    const long double square = sum(Long(b.re, b.re, b.im, b.im).exact);
+    const Pair<long double> square = Long(b.re, b.re, b.im, b.im).exact;
     const auto quotient = [=](const Long& dividend) {
-      return settled(sum(dividend.exact), dividend.plain) / square;
+      const auto [high, low] = dividend.exact;
+      const long double first = high / square.high;
+      const Pair<long double> taken = multiply(first, square.high);
+      const long double rest = ((high - taken.high) - taken.low) + (low - first * square.low);
+      return settled(toOdd({first, rest / square.high}), dividend.plain);
     };
     r = asRead(rounded<double>({quotient({a.re, b.re, a.im, b.im}), quotient({a.im, b.re, -a.re, b.im})}));
     return isInfinite(r) ? overflow : noError;

@@ -162,7 +162,11 @@ Extended extCSqrt(Complex<double> z) {
 
 Extended extCPow(Complex<double> a, Complex<double> b) {
   const auto [re, im] = extCLog(a);
-  return extCExp({b.re * re - b.im * im, b.re * im + b.im * re});
+  // What no double holds counts as infinite: no phase is known there, but whether the power vanishes is.
+  const auto held = [](long double x) {
+    return std::fabs(x) > std::numeric_limits<double>::max() ? std::copysign(infinity, x) : x;
+  };
+  return extCExp({held(b.re * re - b.im * im), held(b.re * im + b.im * re)});
 }
 
 }  // namespace vecmath

@@ -49,31 +49,6 @@ struct MulFloat : Kernel {
   }
 };
 
-// Whether a sum has kept its digits, though the second summand may have cancelled most of the first. NaNs
-// have not.
-template <class V, class T>
-Integers<V> kept(V sum, V second, T share) {
-  return abs(second) * share <= abs(sum);
-}
-
-struct MulFloatEP : Kernel {
-  using Numbers = C32;
-  static I32 eval(C32 a, C32 b, C32& r) {
-    const F32 p = a.re * b.re, q = a.im * b.im, s = a.im * b.re, t = a.re * b.im;
-    r = {p - q, s + t};
-    return ~(kept(r.re, q, 0x1p-10f) & kept(r.im, t, 0x1p-10f));
-  }
-  static int special(Complex<float> a, Complex<float> b, Complex<float>& r) {
-    if (isFinite(a) && isFinite(b)) {
-      const double x = a.re, y = a.im, u = b.re, v = b.im;
-      r = {static_cast<float>(x * u - y * v), static_cast<float>(x * v + y * u)};
-    } else {
-      r = openProduct(a, b);
-    }
-    return noError;
-  }
-};
-
 // ---- Doubles
 
 struct MulDouble : Kernel {
@@ -92,23 +67,33 @@ struct MulDouble : Kernel {
       r = openProduct(a, b);
       return noError;
     }
-    const auto part = [](const TwoProducts<long double>& p) { return settled(sum(p.exact), p.plain); };
+    const auto part = [](const TwoProducts<long double>& p) { return settled(toOdd(p.exact), p.plain); };
     r = asRead(rounded<double>({part({a.re, b.re, -a.im, b.im}), part({a.im, b.re, a.re, b.im})}));
     return isInfinite(r) ? overflow : noError;
   }
 };
 
-struct MulDoubleEP : MulDouble {
-  static I64 eval(C64 a, C64 b, C64& r) {
-    const F64 p = a.re * b.re, q = a.im * b.im, s = a.im * b.re, t = a.re * b.im;
+// ---- Both
+
+// The plain formula, as long as neither part of the result has lost more digits than `share` says: the second
+// product may have cancelled most of the first, or be infinite. A part of zero has lost them all.
+template <class Exact, auto share>
+struct MulEP : Exact {
+  using Numbers = typename Exact::Numbers;
+  using Number = typename Lanes<Numbers>::Element;
+  static auto eval(Numbers a, Numbers b, Numbers& r) {
+    const auto p = a.re * b.re, q = a.im * b.im, s = a.im * b.re, t = a.re * b.im;
     r = {p - q, s + t};
-    return ~(kept(r.re, q, 0x1p-20) & kept(r.im, t, 0x1p-20));
+    return ~((abs(q) * share < abs(r.re)) & (abs(t) * share < abs(r.im)));
   }
-  static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
-    MulDouble::special(a, b, r);
+  static auto again(Numbers a, Numbers b, Numbers& r) { return Exact::eval(a, b, r); }
+  static int special(Number a, Number b, Number& r) {
+    Exact::special(a, b, r);
     return noError;
   }
 };
+using MulFloatEP = MulEP<MulFloat, 0x1p-10f>;
+using MulDoubleEP = MulEP<MulDouble, 0x1p-20>;
 
 template <class K>
 struct ByConjugate : K {
@@ -118,14 +103,19 @@ struct ByConjugate : K {
   static auto eval(Numbers a, Numbers b, Numbers& r) { return K::eval(a, conjugate(b), r); }
   static int special(Number a, Number b, Number& r) { return K::special(a, conjugate(b), r); }
 };
+template <class K>
+struct ByConjugateEP : ByConjugate<K> {
+  using typename ByConjugate<K>::Numbers;
+  static auto again(Numbers a, Numbers b, Numbers& r) { return K::again(a, conjugate(b), r); }
+};
 
 }  // namespace
 
 ARQ_EXPORT(c, Mul, MulFloat, MulFloat, MulFloatEP, 9.29f, 9.29f, 3.977f)
 ARQ_EXPORT(z, Mul, MulDouble, MulDouble, MulDoubleEP, 62.608f, 62.608f, 8.608f)
-ARQ_EXPORT(c, MulByConj, ByConjugate<MulFloat>, ByConjugate<MulFloat>, ByConjugate<MulFloatEP>, 9.29f, 9.29f,
-           3.979f)
-ARQ_EXPORT(z, MulByConj, ByConjugate<MulDouble>, ByConjugate<MulDouble>, ByConjugate<MulDoubleEP>, 62.525f,
+ARQ_EXPORT(c, MulByConj, ByConjugate<MulFloat>, ByConjugate<MulFloat>, ByConjugateEP<MulFloatEP>, 9.29f,
+           9.29f, 3.979f)
+ARQ_EXPORT(z, MulByConj, ByConjugate<MulDouble>, ByConjugate<MulDouble>, ByConjugateEP<MulDoubleEP>, 62.525f,
            62.525f, 8.611f)
 
 }  // namespace vecmath

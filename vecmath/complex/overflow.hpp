@@ -14,9 +14,12 @@ enum class Excuse {
 
 template <Excuse excuse, class T, class... More>
 int overflowStatus(const Complex<T>& r, const Complex<T>& a, const More&... more) {
-  const auto excused = [](T part) {
+  constexpr auto isZero = [](T part) {  // by its bits: subnormal numbers may be read as zeros
+    return std::bit_cast<std::conditional_t<sizeof(T) == 4, std::uint32_t, std::uint64_t>>(part) << 1 == 0;
+  };
+  const auto excused = [=](T part) {
     return excuse == Excuse::infinite ? std::isinf(part)
-                                      : !std::isfinite(part) || (excuse == Excuse::zeroToo && part == 0);
+                                      : !std::isfinite(part) || (excuse == Excuse::zeroToo && isZero(part));
   };
   const auto excuses = [&](const Complex<T>& x) { return excused(x.re) || excused(x.im); };
   const bool infinite = std::isinf(r.re) || std::isinf(r.im);

@@ -19,6 +19,15 @@ struct TwoProducts {
     exact.low = ((plain - exact.high) + rest.high) + (sum.low + rest.low);
   }
 };
+// Long doubles that stand for the whole sum of both parts when they are rounded once more: where digits are
+// lost, the last one is odd, so that none looks like halfway between two doubles.
+inline long double toOdd(Pair<long double> a) {
+  const auto [high, low] = add(a.high, a.low);
+  std::uint64_t digits;
+  std::memcpy(&digits, &high, sizeof digits);
+  if (low == 0 || digits % 2 != 0) return high;
+  return std::nextafter(high, std::copysign(std::numeric_limits<long double>::infinity(), low));
+}
 inline F64 settled(F64 result, F64 plain) { return select(result == 0, plain, result); }
 inline long double settled(long double result, long double plain) { return result == 0 ? plain : result; }
 
