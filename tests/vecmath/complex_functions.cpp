@@ -56,6 +56,14 @@ std::vector<zyn_complex16> nextToZeros(int count) {
     z[i].im = std::ldexp(0x1.6c6cbc45dc8dep5, i % 11);  // 29 pi/2 ...
   return z;
 }
+// Results at both ends of the range and beyond, phases of many turns, and tiny parts; `least` is the smallest
+// exponent.
+template <class C>
+std::vector<std::vector<C>> unusual(int least) {
+  std::vector<C> phases = ofSizes<C>(-3, 10, 2000);
+  for (std::size_t i = 0; i < phases.size(); ++i) (i % 2 == 0 ? phases[i].re : phases[i].im) *= 0x1p40f;
+  return {ofSizes<C>(4, 11, 4000), phases, ofSizes<C>(least, 3, 2000)};
+}
 // On and next to the unit circle
 template <class C>
 std::vector<C> circle(int count) {
@@ -100,6 +108,8 @@ std::vector<Case<zyn_complex16>> inverse() {
 TEST(ComplexFunctions, TrigonometricAndHyperbolic) {
   sweep(trigonometric<zyn_complex8>(), regions<zyn_complex8>(6));
   sweep(trigonometric<zyn_complex16>(), regions<zyn_complex16>(9));
+  sweep(trigonometric<zyn_complex8>(), unusual<zyn_complex8>(-149));
+  sweep(trigonometric<zyn_complex16>(), unusual<zyn_complex16>(-1074));
 }
 TEST(ComplexFunctions, Inverse) {
   auto floats = regions<zyn_complex8>(60);
@@ -134,6 +144,43 @@ TEST(ComplexFunctions, Exponential) {
     EXPECT_TRUE(within(2.2, worstParts(_arqzExp_26, z, mpc_exp)));
   }
 }
+TEST(ComplexFunctions, ExponentialOfUnusualNumbers) {
+  for (const auto function : std::vector<Function<zyn_complex8>> ACCURACIES_c(Exp))
+    for (const auto& z : unusual<zyn_complex8>(-149))
+      EXPECT_TRUE(within(0.502, worstParts(function, z, mpc_exp)));
+  for (const auto& z : unusual<zyn_complex16>(-1074)) {
+    EXPECT_TRUE(within(0.506, worstParts(_arqzExp, z, mpc_exp)));
+    EXPECT_TRUE(within(2.2, worstParts(_arqzExp_26, z, mpc_exp)));
+  }
+}
+// Some elements take another way than most. Those beside them must not notice.
+TEST(ComplexFunctions, Neighbours) {
+  const auto check = [](const auto& cases, auto numbers) {
+    const double kinds[] = {0, -0.0, 1e-30, 0.7, 40, 900, 1e9, 1e30, inf, nan};
+    for (std::size_t i = 0; i < numbers.size(); i += 3) {
+      const auto kind = [&](std::size_t k) { return static_cast<decltype(numbers[0].re)>(kinds[k % 10]); };
+      numbers[i] = {kind(i / 3), kind(i / 30)};
+    }
+    for (const auto& c : cases)
+      for (const auto function : c.functions) {
+        auto together = numbers;
+        function(static_cast<int>(numbers.size()), numbers.data(), together.data());
+        for (std::size_t i = 0; i < numbers.size(); ++i) {
+          auto alone = numbers[i];
+          function(1, &numbers[i], &alone);
+          ASSERT_TRUE(sameParts(alone, together[i])) << c.name << text(numbers[i]);
+        }
+      }
+  };
+  const auto floats = ofSizes<zyn_complex8>(-6, 3, 500 * sweepDivisor);
+  const auto doubles = ofSizes<zyn_complex16>(-6, 3, 500 * sweepDivisor);
+  check(trigonometric<zyn_complex8>(), floats);
+  check(trigonometric<zyn_complex16>(), doubles);
+  check(inverse<zyn_complex8>(), floats);
+  check(inverse<zyn_complex16>(), doubles);
+  check(std::vector<Case<zyn_complex8>>{{"Exp", ACCURACIES_c(Exp), mpc_exp, 0}}, floats);
+  check(std::vector<Case<zyn_complex16>>{{"Exp", ACCURACIES_z(Exp), mpc_exp, 0}}, doubles);
+}
 TEST(ComplexFunctions, SquareRoot) {
   for (const auto& z : {ofSizes<zyn_complex8>(-140, 126, 5000), ofSizes<zyn_complex8>(-3, 3, 5000)}) {
     EXPECT_TRUE(within(0.57, worstParts(_arqcSqrt, z, mpc_sqrt)));
@@ -158,6 +205,14 @@ TEST(ComplexFunctions, PowerNextToTheUnitCircle) {
   for (const auto& z : c) d.push_back({5 / std::hypot(z.re - 1, z.im), 0.5});
   EXPECT_TRUE(within(0.58, worstParts(_arqcPow, a, b, mpc_pow)));
   EXPECT_TRUE(within(4.4, worstParts(_arqzPow, c, d, mpc_pow)));
+}
+// Large exponents magnify what an angle of many turns has lost. It shows in parts tiny beside the other one.
+TEST(ComplexFunctions, PowerWithLargeExponents) {
+  const auto a = ofSizes<zyn_complex16>(0, 0, 5000, 1), b = ofSizes<zyn_complex16>(13, 14, 5000, 2);
+  std::vector<zyn_complex16> unit, real;
+  for (const auto& z : a) unit.push_back({z.re / std::hypot(z.re, z.im), z.im / std::hypot(z.re, z.im)});
+  for (const auto& z : b) real.push_back({z.re, 0});
+  EXPECT_TRUE(within(300, worstParts(_arqzPow, unit, real, mpc_pow)));
 }
 // Numbers that vectors serve raise no flag but that of inexact results, whatever lies beside them.
 TEST(ComplexFunctions, Flags) {
@@ -370,6 +425,9 @@ TEST(ComplexFunctions, Overflow) {
   expectListed<zyn_complex16>("Pow", {_arqzPow, _arqzPow_50, _arqzPow_26},
                               {{{1, 2}, {2, 0}, {-3, 4}},
                                {{3, -4}, {0, 0}, {1, 0}},
+                               {{0, 0}, {2, 0}, {0, 0}},
+                               {{-0.0, 0}, {0.5, 3}, {0, -0.0}},
+                               {{nan, 0}, {2, 0}, {nan, nan}},
                                {{2, -0.0}, {3, -0.0}, {8, -0.0}},
                                {{1e-300, 1e-300}, {-2, 3}, {inf, inf}, 3},
                                {{-0.1, 0}, {DBL_MAX, 0}, {0, 0}},  // no double holds the phase

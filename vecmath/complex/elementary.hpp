@@ -4,26 +4,41 @@
 //   F::single      for the lanes that vectors leave aside, in extended precision
 //
 // It may bring `reach`, the magnitudes that its parts must stay below, and `pole(x, y)`, which marks further
-// lanes to leave aside, and `sseOfFloats`. With a name it reports: when finite parts, none of them zero, give
-// an infinite one.
+// lanes to leave aside; a type Again, whose numbers serve some of them on vectors, those that `serves(x, y)`
+// marks; and `sseOfFloats`. With a name it reports: when finite parts, none of them zero, give an infinite
+// one.
 #pragma once
 #include "vecmath/complex/extended.hpp"
-#include "vecmath/complex/overflow.hpp"
 #include "vecmath/complex/polar.hpp"
+#include "vecmath/complex/products.hpp"
 #include "vecmath/frame/dispatch.hpp"
 
 namespace vecmath {
 
 struct Reach {
-  double re, im;
+  double re, im, least = 0x1p-400;
 };
 // Infinities and NaNs. Doubles must also leave room for the squares of their rests; zeros are common.
 inline I32 aside(const C32& z, Reach most = {INFINITY, INFINITY}) {
   return outside(z.re, 0, most.re) | outside(z.im, 0, most.im);
 }
-inline I64 aside(const C64& z, Reach most = {0x1p100, 0x1p100}) {
-  const auto marked = [](F64 x, double most) { return outside(x, 0x1p-100, most) & (x != 0); };
+inline I64 aside(const C64& z, Reach most = {0x1p200, 0x1p200}) {
+  const auto marked = [=](F64 x, double size) { return outside(x, most.least, size) & (x != 0); };
   return marked(z.re, most.re) | marked(z.im, most.im);
+}
+
+template <class V>
+Integers<V> isInfinite(V x) {
+  return abs(x) == constant<std::numeric_limits<typename Lanes<V>::Element>::infinity()>;
+}
+template <class V>
+Integers<V> areFinite(V x, V y) {
+  return ~(isInfinite(x) | isInfinite(y) | unordered(x, y));
+}
+// A NaN beside another one or an ordinary number makes NaNs of both parts. Zeros and infinities know more.
+template <class V>
+Integers<V> areMissing(V x, V y) {
+  return unordered(x, y) & ~(isInfinite(x) | isInfinite(y) | (x == 0) | (y == 0));
 }
 
 template <class C, class I>
@@ -78,9 +93,31 @@ struct Elementary : F, ElementaryKernel<V> {
     }
     (std::make_integer_sequence<int, n>{});
   }
+  static Integers<V> again(Numbers z, Numbers& r) {
+    const Integers<V> missing = areMissing(z.re, z.im);
+    const V nan = sum(masked(missing, z.re), masked(missing, z.im));
+    r = {nan, nan};
+    Integers<V> left = ~missing;
+    if constexpr (requires { typename F::Again; }) {
+      const Integers<V> served = F::serves(z.re, z.im);
+      if (signs(served) == 0) return left;
+      const auto of = [](const C64& z) { return F::template of<typename F::Again>(z); };
+      z = masked(served, z);
+      if constexpr (isFloat<V>)
+        r = select(served, byHalves(of, z), r);
+      else
+        r = select(served, of(z), r);
+      left &= ~served;
+      if constexpr (requires { F::name; }) left |= isInfinite(r.re) | isInfinite(r.im);
+    }
+    return left;
+  }
   static int special(Number z, Number& r) {
-    r = rounded<typename Lanes<V>::Element>(F::single({z.re, z.im}));
-    if constexpr (requires { F::name; }) return overflowStatus<Excuse::zeroToo>(r, z);
+    // An infinite result of finite parts comes from `again` and is only to be reported.
+    constexpr bool reports = requires { F::name; };
+    if (!(reports && isFinite(z) && isInfinite(r)))
+      r = rounded<typename Lanes<V>::Element>(F::single({z.re, z.im}));
+    if constexpr (reports) return overflowStatus<Excuse::zeroToo>(r, z);
     return noError;
   }
 

@@ -2,18 +2,17 @@
 //
 //   float   0.501 ulp in both parts
 //   double  HA 0.505 ulp      LA 2.1 ulp
-#include "vecmath/complex/elementary.hpp"
-#include "vecmath/complex/factors.hpp"
+#include "vecmath/complex/any_size.hpp"
 
 namespace vecmath {
 
 namespace {
 
-struct ExpOf {
+struct ExpOf : AnySize {
   static constexpr char name[] = "Exp";
   static constexpr auto single = extCExp;
   static constexpr Sse sseOfFloats = Sse::byMode;
-  static constexpr Reach reach = {600, 65536};  // beyond 600 the parts may be too small for two-part products
+  static constexpr Reach reach = {600, 65536, 0x1p-100};  // or parts are too small for two-part products
   template <class N>
   static C64 of(const C64& z) {
     const N size = exponential<N>(z.re);
@@ -22,7 +21,9 @@ struct ExpOf {
   }
 };
 struct QuickExpOf : ExpOf {  // the factors rounded to doubles
+  using ExpOf::of;
   template <class N>
+  requires std::is_same_v<N, LongF64>
   static C64 of(const C64& z) {
     const PowerStep step(z.re);
     const F64 r = step.rest;

@@ -91,6 +91,7 @@ Long angle(long double y, long double x) {
 }  // namespace
 
 SineAndCosine extSinCos(long double x) {
+  if (x == 0) return {x, 1};  // common beside an infinity or a NaN
   const double high = static_cast<double>(x);
   if (!std::isfinite(high)) {
     const long double nan = opaque(high) * 0;  // raises the flag for an infinity
@@ -113,8 +114,10 @@ long double extTan(long double x) {
 SineAndCosine extSinhCosh(long double x) {
   if (std::isnan(x)) return {x, x};
   const long double size = std::fabs(x);
+  if (x == 0) return {x, 1};
+  if (std::isinf(x)) return {x, size};
   if (size > 50) {
-    const long double half = extExp(std::fmin(size, 12000)) / 2;  // beyond it overflows as well
+    const long double half = extExp(std::fmin(size, 11000)) / 2;  // finite, for products with zero
     return {std::copysign(half, x), half};
   }
   Long up, down;

@@ -17,22 +17,33 @@ inline Turn<F64> pointNear(F64 x) {
           ((a - b) - second) + (((b - rest) - third) - n * constant<0x1.b839a252049c1p-111>)};
 }
 
-// The sine and the cosine of |x| up to 65536, from those of the nearest point of the circle; `low` may
-// continue x. The largest products are exact, those of a head of the rest r.
-template <class N>
-requires std::is_same_v<N, LongF64> Both<LongF64> circular(F64 x, auto... low) {
-  const auto [point, r, rLow] = pointNear(abs(x));
+// An angle with something added, which may be more than was left of it
+inline Turn<F64> continued(const Turn<F64>& angle, F64 low) {
+  const LongF64 rest = add(angle.rest, low);
+  return {angle.point, rest.high, rest.low + angle.restLow};
+}
+// The sine and the cosine of an angle. The largest products are exact, those of a head of the rest r.
+inline Both<LongF64> onCircle(const Turn<F64>& angle) {
+  const auto [point, r, rLow] = angle;
   F64 row[4];
   lookup(complexCircle, point, row);
   const auto [sine, sineLow, cosine, cosineLow] = row;
   const F64 z = r * r, less = Circle<F64>::cosineRest(z) * z;  // cos r - 1
-  const F64 rest = (rLow + ... + flipSign(low, x)) + Circle<F64>::sineRest(z) * z * r;
+  const F64 rest = rLow + Circle<F64>::sineRest(z) * z * r;
   const F64 most = head(r), more = (r - most) + rest;  // of sin r
   const F64 wholeSine = sine + sineLow, wholeCosine = cosine + cosineLow;
   const LongF64 s = addSmaller(sine, cosine * most), c = addSmaller(cosine, -(sine * most));
   const F64 sLow = (sineLow + wholeSine * less) + (wholeCosine * more + cosineLow * most);
   const F64 cLow = (cosineLow + wholeCosine * less) - (wholeSine * more + sineLow * most);
-  return {flipSign(LongF64{s.high, s.low + sLow}, x), {c.high, c.low + cLow}};
+  return {{s.high, s.low + sLow}, {c.high, c.low + cLow}};
+}
+// The sine and the cosine of x, |x| up to 65536; `low` may continue x.
+template <class N>
+requires std::is_same_v<N, LongF64> Both<LongF64> circular(F64 x, auto... low) {
+  Turn<F64> angle = pointNear(abs(x));
+  ((angle = continued(angle, flipSign(low, x))), ...);
+  const Both<LongF64> r = onCircle(angle);
+  return {flipSign(r.sine, x), r.cosine};
 }
 template <class N>
 requires std::is_same_v<N, F64> Both<F64> circular(F64 x) {  // from the nearest quarter turn
@@ -80,7 +91,7 @@ N exponential(F64 x, auto... low) {
     F64 high, rest;
     explog::power<exp2By128>(step.shifted, high, rest);
     const F64 more = r * r * horner<nearHalf, 1 / 6.0, near24th, 1 / 120.0>(r);
-    return join(high, high * (r + (more + (step.restLow + ... + low))), rest);
+    return join(high, high * (r + (more + (step.restLow + ... + (low + low * r)))), rest);
   }
 }
 

@@ -14,6 +14,11 @@ struct LnOf {
   static Integers<V> pole(V x, V y) {
     return (x == 0) & (y == 0);
   }
+  using Again = Origin;
+  template <class V>
+  static Integers<V> serves(V x, V y) {
+    return pole(x, y);
+  }
   template <class N>
   static C64 of(const C64& z) {
     const Polar<N> r(z);

@@ -49,17 +49,25 @@ inline F64 shortened(F64 a) { return a; }
 inline LongF64 shortened(LongF64 a) { return join(a.high, a.low); }
 
 // a b, rounded once, for a short `a` and any `b`. Subtracting the small terms leaves zeros their sign.
+struct Difference {
+  F64 most, less;
+};
+inline Difference productParts(LongF64 a, LongF64 b) {
+  const F64 high = head(b.high);
+  return {a.high * high, a.high * ((high - b.high) - b.low) - a.low * sum(b)};
+}
 inline F64 product(F64 a, F64 b) { return a * b; }
 inline F64 product(LongF64 a, LongF64 b) {
-  const F64 high = head(b.high);
-  return a.high * high - (a.high * ((high - b.high) - b.low) - a.low * sum(b));
+  const auto [most, less] = productParts(a, b);
+  return most - less;
 }
 // a b / divisor, rounded once, for a short `a` and `b`. What has the same divisor shares the division.
 inline F64 quotient(F64 a, F64 b, F64 divisor) { return a * b * (1 / divisor); }
-inline F64 quotient(LongF64 a, LongF64 b, LongF64 divisor) {
+inline Pair<F64> quotientParts(LongF64 a, LongF64 b, LongF64 divisor) {
   const F64 high = a.high * b.high, low = a.high * b.low + a.low * sum(b);
   const F64 inverse = 1 / sum(divisor), first = head((high + low) * inverse);
-  return first + ((high - first * divisor.high) + (low - first * divisor.low)) * inverse;
+  return {first, ((high - first * divisor.high) + (low - first * divisor.low)) * inverse};
 }
+inline F64 quotient(LongF64 a, LongF64 b, LongF64 divisor) { return sum(quotientParts(a, b, divisor)); }
 
 }  // namespace vecmath

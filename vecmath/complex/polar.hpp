@@ -106,5 +106,15 @@ struct Polar {
     angle = vecmath::angle(number<N>(height), number<N>(z.re));
   }
 };
+struct Origin;
+template <>
+struct Polar<Origin> {  // where z is zero
+  F64 twiceLog = constant<-std::numeric_limits<double>::infinity()>;
+  LongF64 angle;
+  explicit Polar(const C64& z) {
+    const I64 left = (I64)z.re < 0;
+    angle = {masked(left, constant<M_PI>), masked(left, constant<0x1.1a62633145c07p-53>)};
+  }
+};
 
 }  // namespace vecmath

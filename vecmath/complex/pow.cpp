@@ -1,44 +1,45 @@
 // a^b = e^(b ln a), with one exponent for each element or one for all
 //
 //   float   0.51 ulp
-//   double  0.51 ulp; up to 4 in a part that is tiny beside the other one
-#include "vecmath/complex/elementary.hpp"
-#include "vecmath/complex/factors.hpp"
+//   double  0.51 ulp
+//
+// Large exponents leave less of a part that is tiny beside the other one: with those near 17,000 one element in
+// a hundred is worse in double, at most by 250 ulp among 20,000.
+#include "vecmath/complex/any_size.hpp"
 
 namespace vecmath {
 
 namespace {
 
-struct PowOf {
-  // NaNs where b ln a is beyond the reach of the factors
-  template <class N>
-  static C64 of(const C64& a, const C64& b) {
-    const Polar<N> polar(a);
-    const N size = shortened(timesPower(polar.twiceLog, 0.5)), angle = shortened(flipSign(polar.angle, a.im));
-    const N re = number<N>(b.re), im = number<N>(b.im);
-    const F64 sign = b.re * leading(angle) + b.im * leading(size);  // for an angle of zero
-    return exponentialOf(sumOf(re * size, timesPower(im * angle, -1)), sumOf(re * angle, im * size), sign);
-  }
-
- private:
-  static C64 exponentialOf(auto x, auto y, F64 sign) {
-    const F64 re = sum(x), im = sum(y);
-    const I64 beyond = (abs(re) > 600) | (abs(im) > 65536);
-    const C64 r = factors(masked(~beyond, re), masked(~beyond, select(im == 0, sign, im)), x, y);
-    const F64 nan = constant<std::numeric_limits<double>::quiet_NaN()>;
-    return {select(beyond, nan, r.re), select(beyond, nan, r.im)};
-  }
-  static C64 factors(F64 re, F64 im, F64, F64) {
-    const F64 size = exponential<F64>(re);
-    const auto [sine, cosine] = circular<F64>(im);
-    return {size * cosine, size * sine};
-  }
-  static C64 factors(F64 re, F64 im, LongF64 x, LongF64 y) {
-    const LongF64 size = exponential<LongF64>(re, (x.high - re) + x.low);
-    const auto [sine, cosine] = circular<LongF64>(im, (y.high - im) + y.low);
-    return {product(size, cosine), product(size, sine)};
-  }
-};
+// With numbers of type N, and factors of e^(b ln a) of type F
+template <class N, class F>
+C64 powerOf(const C64& a, const C64& b) {
+  const Polar<N> polar(a);
+  const N size = shortened(timesPower(polar.twiceLog, 0.5)), angle = shortened(flipSign(polar.angle, a.im));
+  const N re = number<N>(b.re), im = number<N>(b.im);
+  const F64 sign = b.re * leading(angle) + b.im * leading(size);  // for an angle of zero
+  const N x = sumOf(re * size, timesPower(im * angle, -1)), y = sumOf(re * angle, im * size);
+  const F64 wholeX = sum(x), wholeY = sum(y), phase = select(wholeY == 0, sign, wholeY);
+  const auto factors = [](F64 x, F64 phase, auto... low) {
+    const F size = exponential<F>(x, low.re...);
+    const auto [sine, cosine] = circular<F>(phase, low.im...);
+    return C64{product(size, cosine), product(size, sine)};
+  };
+  // What the rounding of x and y has lost continues them.
+  const auto of = [=](F64 re, F64 phase) {
+    if constexpr (std::is_same_v<N, F64>)
+      return factors(re, phase);
+    else
+      return factors(re, phase, C64{(x.high - wholeX) + x.low, (y.high - wholeY) + y.low});
+  };
+  if constexpr (std::is_same_v<F, ScaledF64>) return of(wholeX, phase);
+  // The reach of the factors. Plain numbers leave too little of larger phases.
+  constexpr double mostTurned = std::is_same_v<N, F64> ? 1024 : 65536;
+  const I64 beyond = (abs(wholeX) > 600) | (abs(wholeY) > mostTurned);
+  const C64 r = of(masked(~beyond, wholeX), masked(~beyond, phase));
+  const F64 nan = constant<std::numeric_limits<double>::quiet_NaN()>;
+  return {select(beyond, nan, r.re), select(beyond, nan, r.im)};
+}
 
 template <class V>
 struct Pow : ElementaryKernel<V> {
@@ -48,21 +49,48 @@ struct Pow : ElementaryKernel<V> {
   static constexpr int abreast = 2;
 
   static Integers<V> eval(Numbers a, Numbers b, Numbers& r) {
-    Integers<V> left = aside(a) | aside(b) | ((a.re == 0) & (a.im == 0));
+    const Integers<V> left = leftAside(a, b);
     a = harmless(a, left), b = harmless(b, left);
     if constexpr (isFloat<V>) {
-      r = byHalves([](const C64& a, const C64& b) { return PowOf::of<F64>(a, b); }, a, b);
+      r = byHalves([](const C64& a, const C64& b) { return powerOf<F64, F64>(a, b); }, a, b);
       return left | outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
     } else {
-      r = PowOf::of<LongF64>(a, b);
+      r = powerOf<LongF64, LongF64>(a, b);
       const auto rough = [](F64 x) { return outside(x, 0x1p-960, INFINITY) & (x != 0); };
       return left | rough(r.re) | rough(r.im);
     }
   }
+  // Results and phases of any size, powers of zero, and missing data
+  static Integers<V> again(Numbers a, Numbers b, Numbers& r) {
+    const Integers<V> left = leftAside(a, b), origin = isZero(a);
+    const Integers<V> nan = unordered(a.re, a.im) | unordered(b.re, b.im);
+    const Integers<V> infinite = isInfinite(a.re) | isInfinite(a.im) | isInfinite(b.re) | isInfinite(b.im);
+    const Integers<V> missing = nan & ~infinite;
+    const Integers<V> vanishing = origin & ~nan & ~infinite & (b.re != 0) & ((Integers<V>)b.re > 0);
+    r = Numbers{};
+    if (signs(~left) != 0) {
+      const auto of = [](const C64& a, const C64& b) { return powerOf<LongF64, ScaledF64>(a, b); };
+      const Numbers x = harmless(a, left), y = harmless(b, left);
+      if constexpr (isFloat<V>)
+        r = byHalves(of, x, y);
+      else
+        r = of(x, y);
+    }
+    r = select(vanishing, {V{}, flipSign(V{}, masked(b.im != 0, -b.im))}, r);
+    const V sums = sum(sum(masked(missing, a.re), masked(missing, a.im)),
+                       sum(masked(missing, b.re), masked(missing, b.im)));
+    r = select(missing, {sums, sums}, r);
+    return (left & ~vanishing & ~missing) | isInfinite(r.re) | isInfinite(r.im);
+  }
   static int special(Number a, Number b, Number& r) {
-    r = rounded<typename Lanes<V>::Element>(extCPow({a.re, a.im}, {b.re, b.im}));
+    const bool found = isFinite(a) && isFinite(b) && isInfinite(r);  // only to be reported
+    if (!found) r = rounded<typename Lanes<V>::Element>(extCPow({a.re, a.im}, {b.re, b.im}));
     return overflowStatus<Excuse::zeroToo>(r, a, b);
   }
+
+ private:
+  static Integers<V> isZero(const Numbers& a) { return (a.re == 0) & (a.im == 0); }
+  static Integers<V> leftAside(const Numbers& a, const Numbers& b) { return aside(a) | aside(b) | isZero(a); }
 };
 
 template <class V>
@@ -73,6 +101,7 @@ struct Powx : Pow<V> {
   Numbers exponents;
   Number exponent;
   auto eval(Numbers a, Numbers& r) const { return Pow<V>::eval(a, exponents, r); }
+  auto again(Numbers a, Numbers& r) const { return Pow<V>::again(a, exponents, r); }
   int special(Number a, Number& r) const { return Pow<V>::special(a, exponent, r); }
 
   static void run(int n, Strided<const Number> a, Strided<Number> r, Number b) {

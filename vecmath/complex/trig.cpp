@@ -5,14 +5,13 @@
 //   tanh (x + iy) = (sinh x cosh x + i sin y cos y) / (sinh² x + cos² y)
 //
 // Errors of both parts: 0.505 ulp in double, 0.501 in float
-#include "vecmath/complex/elementary.hpp"
-#include "vecmath/complex/factors.hpp"
+#include "vecmath/complex/any_size.hpp"
 
 namespace vecmath {
 
 namespace {
 
-struct SinhOf {
+struct SinhOf : AnySize {
   static constexpr char name[] = "Sinh";
   static constexpr auto single = extCSinh;
   static constexpr Reach reach = {700, 65536};
@@ -33,9 +32,9 @@ struct CoshOf : SinhOf {
     return {product(cosh, cosine), product(sinh, sine)};
   }
 };
-struct TanhOf {
+struct TanhOf : AnySize {
   static constexpr auto single = extCTanh;
-  static constexpr Reach reach = {300, 65536};  // which leaves room for squares and their reciprocals
+  static constexpr Reach reach = {300, 65536, 0x1p-100};  // room for squares and their reciprocals
   template <class N>
   static C64 of(const C64& z) {
     const auto [sinh, cosh] = hyperbolic<N>(z.re);
@@ -43,6 +42,21 @@ struct TanhOf {
     const N c = shortened(cosine), square = sumOfSquares(sinh, c);
     return {withSignOf(z.re, abs(quotient(sinh, cosh, square))),
             withSignOf(leading(sine) * leading(cosine), abs(quotient(shortened(sine), c, square)))};
+  }
+  // Where |x| > 40 the real part is 1 and the imaginary one 4 sin y cos y e^-2|x|.
+  template <class N>
+  requires std::is_same_v<N, ScaledF64>
+  static C64 of(const C64& z) {
+    const F64 size = abs(z.re);
+    const I64 far = size > 40;
+    const auto [sinh, cosh] = hyperbolic<N>(masked(~far, size));
+    const auto [sine, cosine] = circular<N>(z.im);
+    const LongF64 c = shortened(cosine.number), square = sumOfSquares(sinh.number, c);
+    const N s = shortened(sine), power = exponential<N>(-2 * size);
+    const F64 re = quotient(sinh, cosh.number, square), im = quotient(s, c, square);
+    const F64 imFar = product({timesPower(s.number * c, 4), s.power}, power);
+    return {withSignOf(z.re, select(far, constant<1.0>, abs(re))),
+            withSignOf(leading(s.number) * leading(c), abs(select(far, imFar, im)))};
   }
 };
 
@@ -56,13 +70,13 @@ struct CosOf : CoshOf {
     return CoshOf::of<N>({-z.im, z.re});
   }
 };
-struct SinOf : Exchanged<SinhOf, extCSin> {
+struct SinOf : Exchanged<SinhOf, extCSin>, AnySize {
   static constexpr Reach reach = CosOf::reach;
   static constexpr char name[] = "Sin";
 };
 
-struct TanOf : Exchanged<TanhOf, extCTan> {
-  static constexpr Reach reach = {65536, 300};
+struct TanOf : Exchanged<TanhOf, extCTan>, AnySize {
+  static constexpr Reach reach = {65536, 300, 0x1p-100};
 };
 
 template <class V>
