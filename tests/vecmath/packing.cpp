@@ -61,6 +61,18 @@ void check(auto packI, auto packV, auto packM, auto unpackI, auto unpackV, auto 
   chosen = 0;
   for (int i = 0; i < n; ++i) ASSERT_TRUE(same(back[i], mask[i] != 0 ? gapped[chosen++] : marks[0])) << i;
 
+  // In place, since no element is written before it is read
+  std::vector<T> both = gapped;
+  packI[0](n, both.data(), 3, both.data(), flag);
+  for (int i = 0; i < n; ++i) ASSERT_TRUE(same(both[i], gapped[3 * i])) << i;
+  both = gapped;
+  packM[0](n, both.data(), mask.data(), both.data(), flag);
+  chosen = 0;
+  for (int i = 0; i < n; ++i)
+    if (mask[i] != 0) {
+      ASSERT_TRUE(same(both[chosen++], gapped[i])) << i;
+    }
+
   packI[0](0, gapped.data(), 1, static_cast<T*>(nullptr), flag);
   packM[0](-5, gapped.data(), mask.data(), static_cast<T*>(nullptr), flag);
 }

@@ -102,11 +102,12 @@ struct DivDouble : Kernel {
   // Real and imaginary divisors: their quotients can lie closer to halfway between two doubles than the other
   // way has digits, but take a single division.
   static I64 again(C64 a, C64 b, C64& r) {
-    const I64 real = b.im == 0;
-    const F64 by = select(real, b.re, b.im);
+    const I64 real = b.im == 0, zero = real & (b.re == 0);  // as all lanes are that need no second way
+    const F64 by = select(zero, constant<1.0>, select(real, b.re, b.im));
     const C64 plain = timesConjugate(a, b);
     r = {settled(select(real, a.re, a.im) / by, plain.re), settled(select(real, a.im, -a.re) / by, plain.im)};
-    return outsideAndNotZero(a, 0x1p-459, 0x1p471) | outside(by, 0x1p-459, 0x1p471) | ((b.re != 0) & ~real);
+    return outsideAndNotZero(a, 0x1p-459, 0x1p471) | outside(by, 0x1p-459, 0x1p471) | zero |
+           ((b.re != 0) & ~real);
   }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
     a = asRead(a), b = asRead(b);
