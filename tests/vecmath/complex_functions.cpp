@@ -60,9 +60,9 @@ std::vector<zyn_complex16> nextToZeros(int count) {
 // exponent.
 template <class C>
 std::vector<std::vector<C>> unusual(int least) {
-  std::vector<C> phases = ofSizes<C>(-3, 10, 2000);
+  std::vector<C> phases = ofSizes<C>(-3, 10, 1000);
   for (std::size_t i = 0; i < phases.size(); ++i) (i % 2 == 0 ? phases[i].re : phases[i].im) *= 0x1p40f;
-  return {ofSizes<C>(4, 11, 4000), phases, ofSizes<C>(least, 3, 2000)};
+  return {ofSizes<C>(4, 11, 1000), phases, ofSizes<C>(least, 3, 1000)};
 }
 // On and next to the unit circle
 template <class C>

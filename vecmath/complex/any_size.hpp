@@ -56,9 +56,12 @@ template <class N>
 requires std::is_same_v<N, ScaledF64> Both<ScaledF64> circular(F64 x, auto... low) {
   const F64 lifted = lift(x), size = abs(x) * lifted;
   const I64 far = size >= 65536;
-  const Turn<F64> a = pointNear(masked(~far, size)), b = reduceTurn(size);
-  Turn<F64> angle = {(a.point & ~far) | (b.point & far), select(far, b.rest, a.rest),
-                     select(far, b.restLow, a.restLow)};
+  Turn<F64> angle = pointNear(masked(~far, size));
+  if (signs(far) != 0) {
+    const Turn<F64> turned = reduceTurn(size);
+    angle = {(turned.point & far) | (angle.point & ~far), select(far, turned.rest, angle.rest),
+             select(far, turned.restLow, angle.restLow)};
+  }
   ((angle = continued(angle, flipSign(low * lifted, x))), ...);
   const Both<LongF64> r = onCircle(angle);
   return {flipSign(ScaledF64{r.sine, powerAfter(lifted)}, x), {r.cosine, F64{}}};

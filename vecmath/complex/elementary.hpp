@@ -35,12 +35,6 @@ template <class V>
 Integers<V> areFinite(V x, V y) {
   return ~(isInfinite(x) | isInfinite(y) | unordered(x, y));
 }
-// A NaN beside another one or an ordinary number makes NaNs of both parts. Zeros and infinities know more.
-template <class V>
-Integers<V> areMissing(V x, V y) {
-  return unordered(x, y) & ~(isInfinite(x) | isInfinite(y) | (x == 0) | (y == 0));
-}
-
 template <class C, class I>
 C harmless(const C& z, I aside) {  // or the lanes left aside would raise flags
   const auto part = [=](auto x) {
@@ -122,6 +116,15 @@ struct Elementary : F, ElementaryKernel<V> {
   }
 
  private:
+  // A NaN beside another one or an ordinary number makes NaNs of both parts. Infinities know more, and zeros
+  // do unless F says otherwise.
+  static Integers<V> areMissing(V x, V y) {
+    const Integers<V> nan = unordered(x, y) & ~(isInfinite(x) | isInfinite(y));
+    if constexpr (requires { F::zerosAreOrdinary; })
+      return nan;
+    else
+      return nan & (x != 0) & (y != 0);
+  }
   static Integers<V> leftAside(const Numbers& z) {
     Integers<V> left;
     if constexpr (requires { F::reach; })

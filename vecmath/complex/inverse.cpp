@@ -15,7 +15,7 @@ struct ArcCosine {
   N c, w;
   ArcCosine(N x, N y) {
     const N q = squares(x, y, constant<1.0>), root = rootOfSquares(q, timesPower(y, 2));
-    const N m = timesPower(root + abs(q), 0.5), k = y / m;
+    const N m = timesPower(root + abs(q), 0.5), k = y / notZero(m);
     const I64 outer = leading(q) >= 0;  // there `leading` can be zero and the rest not
     const N e = select(outer, m, y), g = rootWithSquare(m, e), both = g + e;
     const N p = select(outer, g, both) * k;
@@ -23,11 +23,12 @@ struct ArcCosine {
     w = timesPower(select(outer, both, p), 2);
   }
   F64 size() const { return 0.5 * sum(logarithm(w, constant<1.0>)); }
+
+ private:
+  // m and y are both 0 at the branch points. The smallest normal number changes no other divisor.
+  static F64 notZero(F64 m) { return max(m, constant<0x1p-1022>); }
+  static LongF64 notZero(LongF64 m) { return {notZero(m.high), m.low}; }
 };
-template <class V>
-Integers<V> isOne(V x, V y) {
-  return (abs(x) == 1) & (y == 0);
-}
 template <class N>
 N size(F64 x) {
   return number<N>(abs(x));
@@ -35,10 +36,6 @@ N size(F64 x) {
 
 struct AcosOf {
   static constexpr auto single = extCAcos;
-  template <class V>
-  static Integers<V> pole(V x, V y) {
-    return isOne(x, y);
-  }
   template <class N>
   static C64 of(const C64& z) {
     const ArcCosine<N> r(size<N>(z.re), size<N>(z.im));
@@ -67,7 +64,7 @@ struct AtanhOf {
   static constexpr auto single = extCAtanh;
   template <class V>
   static Integers<V> pole(V x, V y) {
-    return isOne(x, y);
+    return (abs(x) == 1) & (y == 0);
   }
   template <class N>
   static C64 of(const C64& z) {

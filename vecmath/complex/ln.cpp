@@ -9,6 +9,7 @@ namespace {
 
 struct LnOf {
   static constexpr auto single = extCLog;
+  static constexpr bool zerosAreOrdinary = true;
   static constexpr Sse sseOfFloats = Sse::byMode;
   template <class V>
   static Integers<V> pole(V x, V y) {

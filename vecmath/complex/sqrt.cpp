@@ -43,6 +43,7 @@ ComplexVector<V> placed(V larger, V smaller, const ComplexVector<V>& z) {
 
 struct SqrtOf {
   static constexpr auto single = extCSqrt;
+  static constexpr bool zerosAreOrdinary = true;
   template <class N>
   static C64 of(const C64& z) {
     const N x = number<N>(abs(z.re)), y = number<N>(abs(z.im));
