@@ -1,7 +1,7 @@
 // e^x = 2^(k/64) e^r, with k the integer nearest to 64 x / ln 2
 #include "tables/extexp.hpp"
 
-#include <cmath>
+#include <bit>
 
 #include "common/extended.hpp"
 #include "common/simd.hpp"
@@ -26,15 +26,24 @@ struct Reduced {
   }
 };
 
+// x 2^exponent, in two steps that each have a power of two. std::ldexp would set the caller's errno where the
+// result overflows or underflows.
+long double scaled(long double x, int exponent) {
+  const auto power = [](int exponent) {
+    return std::bit_cast<long double>(static_cast<unsigned __int128>(16383 + exponent) << 64 | 1ull << 63);
+  };
+  return x * power(exponent / 2) * power(exponent - exponent / 2);
+}
+
 }  // namespace
 
 long double extExp(long double x, long double low) {
   const Reduced r(x, low);
-  return std::ldexp(r.power + r.power * r.rest, r.exponent);
+  return scaled(r.power + r.power * r.rest, r.exponent);
 }
 
 void extExpParts(long double x, long double& high, long double& low) {
   const Reduced r(x, 0);
-  high = std::ldexp(r.power, r.exponent);
-  low = std::ldexp(r.power * r.rest + exp2By64ExtendedRest[r.k], r.exponent);
+  high = scaled(r.power, r.exponent);
+  low = scaled(r.power * r.rest + exp2By64ExtendedRest[r.k], r.exponent);
 }

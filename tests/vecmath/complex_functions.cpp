@@ -1,6 +1,8 @@
 // Elementary functions of complex numbers, against MPC, and their special values
 #include <cfloat>
 
+#include <cerrno>
+
 #include "tests/support/complex.hpp"
 
 namespace {
@@ -268,6 +270,7 @@ TEST(ComplexFunctions, SpecialValues) {
        {{{0, 0}, {1, 0}},
         {{-0.0, 0}, {1, -0.0}},
         {{inf, 0}, {inf, 0}},
+        {{-1e300, 0}, {inf, -0.0}},
         {{inf, 2}, {-inf, inf}},
         {{0, inf}, {nan, 0}},
         {{0, nan}, {nan, -0.0}},
@@ -438,6 +441,18 @@ TEST(ComplexFunctions, Overflow) {
   _arqzPowx(2, a, {400, 1}, r);
   _arqSetErrorCallBack(before);
   EXPECT_EQ(reported, "vzPowx3");
+}
+// The error number belongs to the caller where the mode leaves it alone, also where numbers overflow inside.
+TEST(ComplexFunctions, ErrorNumber) {
+  const unsigned before = _arqSetMode(ARQ_ERRMODE_IGNORE);
+  const zyn_complex16 a[] = {{1e300, 1}, {-1e300, 1}, {inf, 1}, {1, inf}};
+  zyn_complex16 r[4];
+  for (const auto function : {_arqzExp, _arqzSin, _arqzSinh, _arqzTanh, _arqzLn}) {
+    errno = 0;
+    function(4, a, r);
+    EXPECT_EQ(errno, 0);
+  }
+  _arqSetMode(before);
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ Extended extCCosh(Complex<double> z) {
   const auto [sine, cosine] = extSinCos(y);
   Extended r = {cosh * cosine, sinh * sine};
   if (std::isinf(x) && !std::isfinite(y)) r.re = cosh;
-  if (y == 0 && !std::isfinite(x)) r.im = std::isnan(x) ? y : std::copysign(y, x) * std::copysign(1, y);
+  if (y == 0) r.im = std::isnan(x) ? y : std::copysign(y, x) * std::copysign(1, y);
   if (x == 0 && !std::isfinite(y)) r.im = std::isnan(y) ? -x : x * std::copysign(1, y);
   return r;
 }
