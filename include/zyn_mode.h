@@ -19,13 +19,13 @@ enum {
 
   ARQ_ERRMODE_IGNORE = 0x100,    /* only the error status */
   ARQ_ERRMODE_ERRNO = 0x200,     /* sets errno */
-  ARQ_ERRMODE_STDERR = 0x400,    /* prints function, element and values */
+  ARQ_ERRMODE_STDERR = 0x400,    /* prints function, element and values, the real parts of complex ones */
   ARQ_ERRMODE_EXCEPT = 0x800,    /* raises the floating-point exception, which traps as said below */
   ARQ_ERRMODE_CALLBACK = 0x1000, /* calls the error callback, if there is one */
   ARQ_ERRMODE_NOERR = 0x2000,    /* nothing at all */
   ARQ_ERRMODE_DEFAULT = ARQ_ERRMODE_ERRNO | ARQ_ERRMODE_EXCEPT | ARQ_ERRMODE_CALLBACK,
 
-  FTZDAZ_ON = 0x280000,  /* subnormal arguments and results count as zero */
+  FTZDAZ_ON = 0x280000, /* subnormal arguments and results count as zero, but in most complex functions */
   FTZDAZ_OFF = 0x140000,
 
   ARQ_TRAP_INVALID = 0x1000000,
@@ -34,9 +34,9 @@ enum {
   ARQ_TRAP_UNDERFLOW = 0x8000000
 };
 
-/* What an error callback is told, and may change. It answers 0 to let the results in the context
-   become the element's results, anything else to end the report there. Where a vector is computed in place,
-   the result has already taken the place of the argument. */
+/* What an error callback is told, and may change. It answers 0 to let the results in the context become the
+   element's results, anything else to end the report there. A single argument or result stands there twice.
+   Where a vector is computed in place, the result has already taken the place of the argument. */
 typedef struct VectorMathErrorContext {
   int status; /* 1 argument outside the domain, 2 singularity, 3 overflow, 4 underflow */
   int index;  /* the element's number in the call */

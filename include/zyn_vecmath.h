@@ -14,7 +14,8 @@
    the other end as in BLAS. An increment of 0 takes the same element every time.
    With increments the last digits of a few functions, such as _arqdLn_26 and CdfNormInv, may be others.
 
-   A vector may be computed in place. zyn_mode.h has what decides about errors and tiny numbers. */
+   A count of 0 or less changes nothing. A vector may be computed in place, but not into a shifted place of its
+   own memory. zyn_mode.h has what decides about errors and tiny numbers. */
 #pragma once
 #include "zyn_mode.h"
 
@@ -201,7 +202,12 @@ ZYN_REAL(LGamma)
 ZYN_REAL(TGamma)
 ZYN_REAL(ExpInt1)
 
-/* Complex functions */
+/* Complex functions. Every part of a result has the function's accuracy, however small it is beside the other,
+   but for Pow, which loses digits where exponents are large and in the smaller part, and Mul and Div of lowest
+   accuracy, which lose them in the smaller part. That Div gives NaNs where the square of b overflows or is 0.
+
+   The only error that is reported is the overflow of a result from finite arguments. The logarithm of 0 and a
+   division by 0 have infinite results and say nothing. */
 ZYN_COMPLEX_TO_REAL(Abs)
 ZYN_COMPLEX_TO_REAL(Arg) /* the angle, from -pi to pi */
 /* cos a + i sin a of a real a */
@@ -234,7 +240,14 @@ ZYN_COMPLEX(Asinh)
 ZYN_COMPLEX(Acosh)
 ZYN_COMPLEX(Atanh)
 
-/* Packing and unpacking by increment, by index, by mask */
+/* Packing and unpacking by increment, by index, by mask; places count from 0. Elements that nothing is unpacked
+   to keep their values.
+
+     PackI  y[i] = a[i * inca]                 UnpackI  y[i * incy] = a[i]
+     PackV  y[i] = a[ia[i]]                    UnpackV  y[iy[i]] = a[i], the last one where places are equal
+     PackM  all a[i] with ma[i] != 0, in a row UnpackM  the elements of a in a row, to all y[i] with my[i] != 0
+
+   With masks n is the length of the mask. */
 ZYN_PACK_TYPE(s, float)
 ZYN_PACK_TYPE(d, double)
 ZYN_PACK_TYPE(c, zyn_complex8)
