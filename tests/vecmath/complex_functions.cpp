@@ -424,7 +424,9 @@ TEST(ComplexFunctions, Overflow) {
                               {{{800, 0x1p-30}, {inf, inf}, 3}, {{inf, 1}, {inf, inf}}});
   expectListed<zyn_complex16>("Exp", ACCURACIES_z(Exp), {{{800, 1}, {inf, inf}, 3}, {{-800, 1}, {0, 0}}});
   expectListed<zyn_complex8>("Pow", {_arqcPow, _arqcPow_21, _arqcPow_11},
-                             {{{10, 10}, {100, 1}, {INFINITY, -INFINITY}, 3}, {{1, 0}, {5, 7}, {1, 0}}});
+                             {{{10, 10}, {100, 1}, {INFINITY, -INFINITY}, 3},
+                              {{1, 0}, {5, 7}, {1, 0}},
+                              {{1.1f, 0}, {3.4e38f, 0}, {INFINITY, 0}}});
   expectListed<zyn_complex16>("Pow", {_arqzPow, _arqzPow_50, _arqzPow_26},
                               {{{1, 2}, {2, 0}, {-3, 4}},
                                {{3, -4}, {0, 0}, {1, 0}},

@@ -3,8 +3,8 @@
 //   float   0.51 ulp
 //   double  0.51 ulp
 //
-// Large exponents leave less of a part that is tiny beside the other one: with those near 17,000 one element in
-// a hundred is worse in double, at most by 250 ulp among 20,000.
+// Large exponents leave less of a part that is tiny beside the other one: with those near 17,000 one element
+// in a hundred is worse in double, at most by 250 ulp among 20,000.
 #include "vecmath/complex/any_size.hpp"
 
 namespace vecmath {
@@ -25,12 +25,15 @@ C64 powerOf(const C64& a, const C64& b) {
     const auto [sine, cosine] = circular<F>(phase, low.im...);
     return C64{product(size, cosine), product(size, sine)};
   };
-  // What the rounding of x and y has lost continues them.
+  // What the rounding of x and y has lost continues them, as long as it is small.
+  const auto lost = [](auto a, F64 whole) {
+    return masked(abs(whole) < constant<0x1p40>, (a.high - whole) + a.low);
+  };
   const auto of = [=](F64 re, F64 phase) {
     if constexpr (std::is_same_v<N, F64>)
       return factors(re, phase);
     else
-      return factors(re, phase, C64{(x.high - wholeX) + x.low, (y.high - wholeY) + y.low});
+      return factors(re, phase, C64{lost(x, wholeX), lost(y, wholeY)});
   };
   if constexpr (std::is_same_v<F, ScaledF64>) return of(wholeX, phase);
   // The reach of the factors. Plain numbers leave too little of larger phases.
