@@ -34,12 +34,20 @@ enum {
   ARQ_TRAP_UNDERFLOW = 0x8000000
 };
 
+/* The statuses of elements without an ordinary result */
+enum {
+  ARQ_OUTSIDE_DOMAIN = 1, /* such as the logarithm of -1 */
+  ARQ_SINGULARITY = 2,    /* such as the logarithm of 0 */
+  ARQ_OVERFLOW = 3,
+  ARQ_UNDERFLOW = 4
+};
+
 /* What an error callback is told, and may change. It answers 0 to let the results in the context become the
    element's results, anything else to end the report there. A single argument or result stands there twice.
    Where a vector is computed in place, the result has already taken the place of the argument. */
 typedef struct VectorMathErrorContext {
-  int status; /* 1 argument outside the domain, 2 singularity, 3 overflow, 4 underflow */
-  int index;  /* the element's number in the call */
+  int status;
+  int index; /* the element's number in the call */
   double argument1, argument2, result1, result2;
   char name[64]; /* such as vdLn for the functions _arqdLn */
   int nameLength, reserved;

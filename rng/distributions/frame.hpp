@@ -106,7 +106,7 @@ inline constexpr double lnOfZero = sizeof(T) == sizeof(double) ? -744.4400719213
 
 template <class T>
 int answerSingularity(VectorMathErrorContext* context) {
-  if (context->status == 2) context->result1 = context->result2 = lnOfZero<T>;
+  if (context->status == ARQ_SINGULARITY) context->result1 = context->result2 = lnOfZero<T>;
   return 0;
 }
 template <class T>

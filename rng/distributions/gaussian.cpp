@@ -21,10 +21,10 @@ template <class T>
 int answer(VectorMathErrorContext* context) {
   constexpr double farthest = sizeof(T) == 8 ? 5.8635847487551676 : 3.8325068950653076;
   const double x = context->argument1;
-  if (context->status == 1 || context->status == 2)
-    context->result1 = context->result2 = context->status == 2 && x == 0 ? lnOfZero<T>
-                                          : x < 0                        ? -farthest
-                                                                         : farthest;
+  if (context->status == ARQ_OUTSIDE_DOMAIN || context->status == ARQ_SINGULARITY)
+    context->result1 = context->result2 = context->status == ARQ_SINGULARITY && x == 0 ? lnOfZero<T>
+                                          : x < 0                                      ? -farthest
+                                                                                       : farthest;
   return 0;
 }
 

@@ -1,18 +1,15 @@
-// For functions of complex numbers: errors of both parts against MPC, and listed results with their reports.
+// For functions of complex numbers: arguments, and errors of both parts against MPC.
 #pragma once
 #include <mpc.h>
 
 #include <random>
 
-#include "tests/support/accuracy.hpp"
-#include "zyn_vecmath.h"
+#include "tests/support/two_arguments.hpp"
 
 template <class C>
 using PartOf = decltype(C::re);
 template <class C>
 using Function = void (*)(int, const C*, C*);
-template <class C>
-using Function2C = void (*)(int, const C*, const C*, C*);
 
 // A complex number of 160 bits
 class MpcNumber {
@@ -91,7 +88,7 @@ WorstParts<C> worstParts(Function<C> function, const std::vector<C>& a,
   return worst;
 }
 template <class C>
-WorstParts<C> worstParts(Function2C<C> function, const std::vector<C>& a, const std::vector<C>& b,
+WorstParts<C> worstParts(Function2<C> function, const std::vector<C>& a, const std::vector<C>& b,
                          int (*exact)(mpc_ptr, mpc_srcptr, mpc_srcptr, mpc_rnd_t),
                          double (*errorOf)(PartOf<C>, const Real&) = ulpError<PartOf<C>>) {
   std::vector<C> r(a.size());
@@ -118,61 +115,4 @@ testing::AssertionResult within(double bound, const WorstParts<C>& worst) {
                 worst.re, worst.im, double(a.re), double(a.im), double(b.re), double(b.im), double(r.re),
                 double(r.im), bound);
   return testing::AssertionFailure() << text;
-}
-
-// ---- Listed results
-
-template <class C>
-struct ListedComplex {
-  C a, result;
-  int status = 0;
-};
-template <class C>
-struct ListedPair {
-  C a, b, result;
-  int status = 0;
-};
-
-inline std::string reported;  // the last report's name and status
-inline int noteReport(VectorMathErrorContext* context) {
-  reported += context->name + std::to_string(context->status);
-  return 0;
-}
-
-// Both parts to the bit; any NaN will do for a NaN.
-template <class C>
-bool sameParts(C a, C b) {
-  const auto same = [](auto x, auto y) { return bits(x) == bits(y) || (std::isnan(x) && std::isnan(y)); };
-  return same(a.re, b.re) && same(a.im, b.im);
-}
-template <class C>
-std::string text(C z) {
-  return "(" + std::to_string(z.re) + ", " + std::to_string(z.im) + ")";
-}
-template <class C>
-void expectResult(const std::string& name, auto call, const std::string& arguments, C expected, int status) {
-  const auto before = _arqSetErrorCallBack(noteReport);
-  reported.clear();
-  C r = {7, 7};
-  call(&r);
-  _arqSetErrorCallBack(before);
-  EXPECT_TRUE(sameParts(r, expected))
-      << name << " of " << arguments << " gave " << text(r) << " in place of " << text(expected);
-  const std::string prefix = sizeof(C) == 8 ? "vc" : "vz";
-  EXPECT_EQ(reported, status == 0 ? "" : prefix + name + std::to_string(status)) << arguments;
-}
-template <class C>
-void expectListed(const std::string& name, const std::vector<Function<C>>& accuracies,
-                  const std::vector<ListedComplex<C>>& cases) {
-  for (const auto function : accuracies)
-    for (const auto& c : cases)
-      expectResult(name, [&](C* r) { function(1, &c.a, r); }, text(c.a), c.result, c.status);
-}
-template <class C>
-void expectListed(const std::string& name, const std::vector<Function2C<C>>& accuracies,
-                  const std::vector<ListedPair<C>>& cases) {
-  for (const auto function : accuracies)
-    for (const auto& c : cases)
-      expectResult(
-          name, [&](C* r) { function(1, &c.a, &c.b, r); }, text(c.a) + text(c.b), c.result, c.status);
 }

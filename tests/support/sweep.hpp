@@ -38,3 +38,5 @@ void check(const Sweep<T>& s) {
 
 #define ENTRIES_s(function) _arqs##function##_21, _arqs##function, _arqs##function##_11
 #define ENTRIES_d(function) _arqd##function##_50, _arqd##function, _arqd##function##_26
+#define ENTRIES_c(function) _arqc##function##_21, _arqc##function, _arqc##function##_11
+#define ENTRIES_z(function) _arqz##function##_50, _arqz##function, _arqz##function##_26

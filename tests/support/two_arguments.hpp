@@ -3,7 +3,7 @@
 #include <random>
 
 #include "tests/support/accuracy.hpp"
-#include "zyn_vecmath.h"
+#include "tests/support/reports.hpp"
 
 template <class T>
 using Function2 = void (*)(int, const T*, const T*, T*);
@@ -14,26 +14,19 @@ struct Listed {
   int status = 0;
 };
 
-// Each accuracy gives each result to the bit (any NaN will do for a NaN) and reports it under the
-// function's name if it has a status, once.
+// Each accuracy gives each result and reports it under the function's name if it has a status, once.
 template <class T>
 void expectListed(const std::string& name, const std::vector<Function2<T>>& accuracies,
                   const std::vector<Listed<T>>& cases) {
-  static std::string reports;
-  const std::string prefix = sizeof(T) == 4 ? "vs" : "vd";
-  const auto before = _arqSetErrorCallBack([](VectorMathErrorContext* context) {
-    reports += context->name + std::to_string(context->status);
-    return 0;
-  });
+  const auto before = _arqSetErrorCallBack(noteReport);
   for (const auto function : accuracies)
     for (const auto& c : cases) {
-      T r = 7;
-      reports.clear();
+      T r = number<T>(7);
+      reported.clear();
       function(1, &c.x, &c.y, &r);
-      EXPECT_TRUE(std::isnan(c.result) ? std::isnan(r) : bits(r) == bits(c.result))
-          << name << "(" << c.x << ", " << c.y << ") gave " << r << " in place of " << c.result;
-      EXPECT_EQ(reports, c.status == 0 ? "" : prefix + name + std::to_string(c.status))
-          << "(" << c.x << ", " << c.y << ")";
+      EXPECT_TRUE(same(r, c.result)) << name << "(" << c.x << ", " << c.y << ") gave " << r << " in place of "
+                                     << c.result;
+      EXPECT_EQ(reported, reportOf<T>(name, c.status)) << "(" << c.x << ", " << c.y << ")";
     }
   _arqSetErrorCallBack(before);
 }
@@ -88,13 +81,12 @@ void expectDigitsWhenFlushing(const std::vector<Function2<T>>& accuracies) {
       pairs.x.push_back(x);
       pairs.y.push_back(y);
     }
-  constexpr unsigned notFlushing = 0x140000, flushing = 0x280000;
   const int n = static_cast<int>(pairs.x.size());
   std::vector<T> expected(n), r(n);
   for (const auto function : accuracies) {
-    _arqSetMode(flushing);
+    _arqSetMode(FTZDAZ_ON);
     function(n, pairs.x.data(), pairs.y.data(), r.data());
-    _arqSetMode(notFlushing);
+    _arqSetMode(FTZDAZ_OFF);
     function(n, pairs.x.data(), pairs.y.data(), expected.data());
     for (int i = 0; i < n; ++i)
       ASSERT_LE(std::fabs(r[i] / expected[i] - 1), 2 * Limits::epsilon())

@@ -2,8 +2,6 @@
 
 namespace {
 
-enum Status { none, outsideDomain };
-
 Real angle(const Real& y, const Real& x) { return Real::call(mpfr_atan2, y, x); }
 Real halfTurns(const Real& y, const Real& x) { return angle(y, x) / Real::pi(); }
 
@@ -70,14 +68,13 @@ TEST(Atan2pi, SpecialValues) {
 
 // Subnormal numbers that count as zeros
 TEST(Atan2pi, FlushToZero) {
-  constexpr unsigned flushing = 0x280000, notFlushing = 0x140000;
-  _arqSetMode(flushing);
+  _arqSetMode(FTZDAZ_ON);
   expectListed<float>("Atan2pi", {_arqsAtan2pi, _arqsAtan2pi_21, _arqsAtan2pi_11},
                       {{1e-40f, -1e-40f, 1, outsideDomain}, {-1e-40f, 2, -0.0f}, {1, 1e-40f, 0.5f}});
   expectListed<double>("Atan2pi", {_arqdAtan2pi, _arqdAtan2pi_50, _arqdAtan2pi_26},
                        {{1e-310, -1e-310, 1, outsideDomain}, {-1e-310, 2, -0.0}, {1, 1e-310, 0.5}});
   expectListed<float>("Atan2", {_arqsAtan2, _arqsAtan2_21, _arqsAtan2_11}, {{1e-40f, 1e-40f, 0}});
-  _arqSetMode(notFlushing);
+  _arqSetMode(FTZDAZ_OFF);
 }
 TEST(Atan2, FlushToZero) {
   expectDigitsWhenFlushing<float>({_arqsAtan2, _arqsAtan2_21, _arqsAtan2_11});

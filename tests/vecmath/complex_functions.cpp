@@ -4,6 +4,7 @@
 #include <cerrno>
 
 #include "tests/support/complex.hpp"
+#include "tests/support/known.hpp"
 
 namespace {
 
@@ -170,7 +171,7 @@ TEST(ComplexFunctions, Neighbours) {
         for (std::size_t i = 0; i < numbers.size(); ++i) {
           auto alone = numbers[i];
           function(1, &numbers[i], &alone);
-          ASSERT_TRUE(sameParts(alone, together[i])) << c.name << text(numbers[i]);
+          ASSERT_TRUE(same(alone, together[i])) << c.name << numbers[i];
         }
       }
   };
@@ -245,17 +246,20 @@ TEST(ComplexFunctions, Flags) {
 
 // ---- Special values, the same in every accuracy ----
 
-struct Listed {
-  const char* name;
-  std::vector<Function<zyn_complex8>> floats;
-  std::vector<Function<zyn_complex16>> doubles;
-  std::vector<ListedComplex<zyn_complex16>> cases;
-};
-#define LISTED(name) #name, ACCURACIES_c(name), ACCURACIES_z(name)
+class ComplexValues : public KnownResults {};
 
-TEST(ComplexFunctions, SpecialValues) {
-  const std::vector<Listed> lists = {
-      {LISTED(Exp),
+struct Special {
+  Known<zyn_complex8> floats;
+  Known<zyn_complex16> doubles;
+  std::vector<std::pair<zyn_complex16, zyn_complex16>> cases;  // arguments and results
+};
+// clang-format off
+#define SPECIAL(name) {#name, ENTRIES_c(name), {}, {}}, {#name, ENTRIES_z(name), {}, {}}
+// clang-format on
+
+TEST_F(ComplexValues, Special) {
+  const std::vector<Special> functions = {
+      {SPECIAL(Exp),
        {{{0, 0}, {1, 0}},
         {{0, -0.0}, {1, -0.0}},
         {{inf, 0}, {inf, 0}},
@@ -266,7 +270,7 @@ TEST(ComplexFunctions, SpecialValues) {
         {{1, inf}, {nan, nan}},
         {{nan, 0}, {nan, 0}},
         {{nan, 1}, {nan, nan}}}},
-      {LISTED(Cosh),
+      {SPECIAL(Cosh),
        {{{0, 0}, {1, 0}},
         {{-0.0, 0}, {1, -0.0}},
         {{inf, 0}, {inf, 0}},
@@ -279,7 +283,7 @@ TEST(ComplexFunctions, SpecialValues) {
         {{nan, 0}, {nan, 0}},
         {{nan, 1}, {nan, nan}},
         {{1, inf}, {nan, nan}}}},
-      {LISTED(Sinh),
+      {SPECIAL(Sinh),
        {{{0, 0}, {0, 0}},
         {{-0.0, -0.0}, {-0.0, -0.0}},
         {{inf, 0}, {inf, 0}},
@@ -288,7 +292,7 @@ TEST(ComplexFunctions, SpecialValues) {
         {{inf, nan}, {inf, nan}},
         {{nan, 0}, {nan, 0}},
         {{1, nan}, {nan, nan}}}},
-      {LISTED(Tanh),
+      {SPECIAL(Tanh),
        {{{0, 0}, {0, 0}},
         {{inf, 2}, {1, -0.0}},
         {{-inf, 0.5}, {-1, 0}},
@@ -297,17 +301,17 @@ TEST(ComplexFunctions, SpecialValues) {
         {{0, inf}, {nan, nan}},
         {{nan, 0}, {nan, 0}},
         {{nan, 2}, {nan, nan}}}},
-      {LISTED(Sin),
+      {SPECIAL(Sin),
        {{{0, 0}, {0, 0}},
         {{-0.0, 0}, {-0.0, 0}},
         {{0, inf}, {0, inf}},
         {{inf, 0}, {nan, 0}},
         {{2, inf}, {inf, -inf}}}},
-      {LISTED(Cos),
+      {SPECIAL(Cos),
        {{{0, 0}, {1, -0.0}}, {{0, -0.0}, {1, 0}}, {{2, inf}, {-inf, -inf}}, {{0, inf}, {inf, -0.0}}}},
-      {LISTED(Tan),
+      {SPECIAL(Tan),
        {{{0, 0}, {0, 0}}, {{0, 800}, {0, 1}}, {{2, inf}, {-0.0, 1}}, {{-0.0, -0.0}, {-0.0, -0.0}}}},
-      {LISTED(Acos),
+      {SPECIAL(Acos),
        {{{0, 0}, {pi / 2, -0.0}},
         {{1, 0}, {0, -0.0}},
         {{-1, -0.0}, {pi, 0}},
@@ -318,14 +322,14 @@ TEST(ComplexFunctions, SpecialValues) {
         {{nan, inf}, {nan, -inf}},
         {{0, nan}, {pi / 2, nan}},
         {{nan, 0}, {nan, nan}}}},
-      {LISTED(Acosh),
+      {SPECIAL(Acosh),
        {{{0, 0}, {0, pi / 2}},
         {{1, -0.0}, {0, -0.0}},
         {{-inf, -1}, {inf, -pi}},
         {{inf, inf}, {inf, pi / 4}},
         {{nan, inf}, {inf, nan}},
         {{0, nan}, {nan, nan}}}},
-      {LISTED(Asinh),
+      {SPECIAL(Asinh),
        {{{0, 0}, {0, 0}},
         {{-0.0, 1}, {-0.0, pi / 2}},
         {{inf, inf}, {inf, pi / 4}},
@@ -335,9 +339,9 @@ TEST(ComplexFunctions, SpecialValues) {
         {{nan, 0}, {nan, 0}},
         {{nan, inf}, {inf, nan}},
         {{inf, nan}, {inf, nan}}}},
-      {LISTED(Asin),
+      {SPECIAL(Asin),
        {{{0, 0}, {0, 0}}, {{1, 0}, {pi / 2, 0}}, {{-1, -0.0}, {-pi / 2, -0.0}}, {{inf, 1}, {pi / 2, inf}}}},
-      {LISTED(Atanh),
+      {SPECIAL(Atanh),
        {{{0, 0}, {0, 0}},
         {{1, 0}, {inf, 0}},
         {{-1, -0.0}, {-inf, -0.0}},
@@ -347,8 +351,9 @@ TEST(ComplexFunctions, SpecialValues) {
         {{inf, nan}, {0, nan}},
         {{0, nan}, {0, nan}},
         {{nan, 0}, {nan, nan}}}},
-      {LISTED(Atan), {{{0, 0}, {0, 0}}, {{0, 1}, {0, inf}}, {{inf, 0}, {pi / 2, 0}}, {{-0.0, 0}, {-0.0, 0}}}},
-      {LISTED(Ln),
+      {SPECIAL(Atan),
+       {{{0, 0}, {0, 0}}, {{0, 1}, {0, inf}}, {{inf, 0}, {pi / 2, 0}}, {{-0.0, 0}, {-0.0, 0}}}},
+      {SPECIAL(Ln),
        {{{1, 0}, {0, 0}},
         {{0, 0}, {-inf, 0}},
         {{-0.0, -0.0}, {-inf, -pi}},
@@ -358,13 +363,13 @@ TEST(ComplexFunctions, SpecialValues) {
         {{nan, inf}, {inf, nan}},
         {{inf, nan}, {inf, nan}},
         {{1, nan}, {nan, nan}}}},
-      {LISTED(Log10),
+      {SPECIAL(Log10),
        {{{1, 0}, {0, 0}},
         {{100, 0}, {2, 0}},
         {{0, -0.0}, {-inf, -0.0}},
         {{inf, nan}, {inf, nan}},
         {{3, inf}, {inf, 0.682188176920920673742891812715677886}}}},
-      {LISTED(Sqrt),
+      {SPECIAL(Sqrt),
        {{{0, 0}, {0, 0}},
         {{-0.0, -0.0}, {0, -0.0}},
         {{-4, 0}, {0, 2}},
@@ -380,13 +385,14 @@ TEST(ComplexFunctions, SpecialValues) {
         {{inf, nan}, {inf, nan}},
         {{nan, 1}, {nan, nan}}}},
   };
-  for (const auto& [name, floats, doubles, cases] : lists) {
-    std::vector<ListedComplex<zyn_complex8>> narrow;
-    for (const auto& c : cases)
-      narrow.push_back({{float(c.a.re), float(c.a.im)}, {float(c.result.re), float(c.result.im)}, c.status});
-    expectListed(name, floats, narrow);
-    expectListed(name, doubles, cases);
-  }
+  const auto narrow = [](zyn_complex16 z) { return zyn_complex8{float(z.re), float(z.im)}; };
+  for (auto [floats, doubles, cases] : functions)
+    for (const auto& [argument, result] : cases) {
+      doubles.argument = argument, doubles.result = result;
+      floats.argument = narrow(argument), floats.result = narrow(result);
+      check(doubles);
+      check(floats);
+    }
 }
 
 // Exponential and logarithm of floats flush subnormal numbers where the mode says so, and always round to
@@ -412,17 +418,19 @@ TEST(ComplexFunctions, ControlStates) {
     _mm_setcsr(0x1F80 | _MM_ROUND_UP);
     function(static_cast<int>(z.size()), z.data(), upward.data());
     _mm_setcsr(0x1F80);
-    EXPECT_TRUE(std::equal(nearest.begin(), nearest.end(), upward.begin(), sameParts<zyn_complex8>));
+    EXPECT_TRUE(std::equal(nearest.begin(), nearest.end(), upward.begin(),
+                           [](auto a, auto b) { return same(a, b); }));
   }
 }
 
 // Only finite parts without a zero are reported.
-TEST(ComplexFunctions, Overflow) {
-  expectListed<zyn_complex8>("Cosh", ACCURACIES_c(Cosh),
-                             {{{100, 0}, {INFINITY, 0}}, {{100, 1}, {INFINITY, INFINITY}, 3}});
-  expectListed<zyn_complex16>("Sinh", ACCURACIES_z(Sinh),
-                              {{{800, 0x1p-30}, {inf, inf}, 3}, {{inf, 1}, {inf, inf}}});
-  expectListed<zyn_complex16>("Exp", ACCURACIES_z(Exp), {{{800, 1}, {inf, inf}, 3}, {{-800, 1}, {0, 0}}});
+TEST_F(ComplexValues, Overflow) {
+  check<zyn_complex8>({"Cosh", ENTRIES_c(Cosh), {100, 0}, {INFINITY, 0}});
+  check<zyn_complex8>({"Cosh", ENTRIES_c(Cosh), {100, 1}, {INFINITY, INFINITY}, 3});
+  check<zyn_complex16>({"Sinh", ENTRIES_z(Sinh), {800, 0x1p-30}, {inf, inf}, 3});
+  check<zyn_complex16>({"Sinh", ENTRIES_z(Sinh), {inf, 1}, {inf, inf}});
+  check<zyn_complex16>({"Exp", ENTRIES_z(Exp), {800, 1}, {inf, inf}, 3});
+  check<zyn_complex16>({"Exp", ENTRIES_z(Exp), {-800, 1}, {0, 0}});
   expectListed<zyn_complex8>("Pow", {_arqcPow, _arqcPow_21, _arqcPow_11},
                              {{{10, 10}, {100, 1}, {INFINITY, -INFINITY}, 3},
                               {{1, 0}, {5, 7}, {1, 0}},
@@ -438,10 +446,8 @@ TEST(ComplexFunctions, Overflow) {
                                {{-0.1, 0}, {DBL_MAX, 0}, {0, 0}},  // no double holds the phase
                                {{0.5, 3}, {DBL_MAX, 0}, {inf, nan}}});
   zyn_complex16 a[] = {{1, 2}, {10, 10}}, r[2];
-  const auto before = _arqSetErrorCallBack(noteReport);
   reported.clear();
   _arqzPowx(2, a, {400, 1}, r);
-  _arqSetErrorCallBack(before);
   EXPECT_EQ(reported, "vzPowx3");
 }
 // The error number belongs to the caller where the mode leaves it alone, also where numbers overflow inside.

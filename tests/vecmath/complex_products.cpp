@@ -25,7 +25,7 @@ std::vector<C> cancelling(const std::vector<C>& a) {
 }
 
 template <class C>
-void expectRounded(Function2C<C> mul, Function2C<C> byConjugate, Function2C<C> div, int size, int huge) {
+void expectRounded(Function2<C> mul, Function2<C> byConjugate, Function2<C> div, int size, int huge) {
   constexpr double bound = 0.501;
   for (const int exponent : {size, huge}) {
     const auto a = ofSizes<C>(-exponent, exponent, 20000, 1), b = ofSizes<C>(-exponent, exponent, 20000, 2);
@@ -56,18 +56,18 @@ constexpr double inf = INFINITY, nan = NAN;
 
 // The same in float and in double
 template <class C>
-void expectEverywhere(const std::string& name, const std::vector<Function2C<C>>& accuracies,
-                      const std::vector<ListedPair<zyn_complex16>>& cases) {
+void expectEverywhere(const std::string& name, const std::vector<Function2<C>>& accuracies,
+                      const std::vector<Listed<zyn_complex16>>& cases) {
   using T = PartOf<C>;
   const auto narrow = [](zyn_complex16 z) { return C{static_cast<T>(z.re), static_cast<T>(z.im)}; };
-  std::vector<ListedPair<C>> list;
+  std::vector<Listed<C>> list;
   for (const auto& [a, b, result, status] : cases)
     list.push_back({narrow(a), narrow(b), narrow(result), status});
   expectListed(name, accuracies, list);
 }
 
 TEST(ComplexProducts, SpecialValues) {
-  const std::vector<ListedPair<zyn_complex16>> cases = {
+  const std::vector<Listed<zyn_complex16>> cases = {
       {{1, 2}, {3, 4}, {-5, 10}},       {{3, 0}, {5, 0}, {15, 0}},          {{0, 3}, {0, 5}, {-15, 0}},
       {{0, 0}, {-0.0, 0}, {-0.0, 0}},   {{-0.0, 1}, {0, 1}, {-1, 0}},       {{inf, 0}, {1, 1}, {inf, inf}},
       {{inf, nan}, {1, 1}, {inf, inf}}, {{inf, inf}, {inf, 0}, {inf, inf}}, {{1, 1}, {inf, 1}, {inf, inf}},
@@ -76,7 +76,7 @@ TEST(ComplexProducts, SpecialValues) {
   };
   expectEverywhere<zyn_complex8>("Mul", {_arqcMul, _arqcMul_21, _arqcMul_11}, cases);
   expectEverywhere<zyn_complex16>("Mul", {_arqzMul, _arqzMul_50, _arqzMul_26}, cases);
-  const std::vector<ListedPair<zyn_complex16>> conjugates = {
+  const std::vector<Listed<zyn_complex16>> conjugates = {
       {{1, 2}, {3, 4}, {11, 2}}, {{inf, 0}, {1, 1}, {inf, -inf}}, {{2, 0}, {3, 0}, {6, 0}}};
   expectEverywhere<zyn_complex8>("MulByConj", {_arqcMulByConj, _arqcMulByConj_21, _arqcMulByConj_11},
                                  conjugates);
@@ -116,7 +116,7 @@ TEST(ComplexProducts, NextToHalfway) {
 }
 
 TEST(ComplexProducts, SpecialQuotients) {
-  const std::vector<ListedPair<zyn_complex16>> cases = {
+  const std::vector<Listed<zyn_complex16>> cases = {
       {{1, 2}, {3, 4}, {0.44, 0.08}},   {{1, 1}, {1, -1}, {0, 1}},        {{1, 0}, {3, 4}, {0.12, -0.16}},
       {{5, 3}, {2, 0}, {2.5, 1.5}},     {{3, 5}, {0, 2}, {2.5, -1.5}},    {{-0.0, 5}, {2, 0}, {0, 2.5}},
       {{0, 0}, {-2, 1}, {0, -0.0}},     {{1, 2}, {0, 0}, {inf, inf}},     {{1, 2}, {-0.0, 0}, {-inf, -inf}},

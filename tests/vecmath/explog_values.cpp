@@ -197,7 +197,7 @@ TEST_F(ExplogValues, DoubleLogarithms) {
 
 // Where subnormal numbers count as zeros, arguments and results do.
 TEST_F(ExplogValues, Flushing) {
-  _arqSetMode(0x280000);
+  _arqSetMode(FTZDAZ_ON);
   for (const Known<double>& known : {
            DOUBLES(Exp, -720, 0, 4),
            DOUBLES(Exp2, -1030, 0, 4),

@@ -83,11 +83,10 @@ T tinyFraction(const Entries<T>& f, T x, T y, T scaleB) {
 TEST(LinearFrac, SubnormalNumbers) {
   EXPECT_EQ(tinyFraction(floats, 1e-40f, 0.0f, 1.0f), 1e-40f);
   EXPECT_EQ(tinyFraction(doubles, 1.0, 1e308, 0x1p-1060), 1 / (1e308 * 0x1p-1060 + 1));
-  constexpr unsigned flushing = 0x280000, notFlushing = 0x140000;
-  _arqSetMode(flushing);
+  _arqSetMode(FTZDAZ_ON);
   EXPECT_EQ(tinyFraction(floats, 1e-40f, 0.0f, 1.0f), 0);
   EXPECT_EQ(tinyFraction(doubles, 1e-310, 0.0, 1.0), 1e-310);
-  _arqSetMode(notFlushing);
+  _arqSetMode(FTZDAZ_OFF);
 }
 
 }  // namespace

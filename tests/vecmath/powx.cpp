@@ -1,16 +1,11 @@
 #include <cfenv>
-#include <cmath>
-#include <limits>
-#include <string>
 
-#include "tests/support/accuracy.hpp"
-#include "zyn_vecmath.h"
+#include "tests/support/two_arguments.hpp"
 
 namespace {
 
-constexpr double infinity = std::numeric_limits<double>::infinity();
-constexpr double quietNaN = std::numeric_limits<double>::quiet_NaN();
-
+constexpr float infinity = std::numeric_limits<float>::infinity();
+constexpr float quietNaN = std::numeric_limits<float>::quiet_NaN();
 template <class T>
 using Unit = void (*)(int, const T*, T, T*);
 template <class T>
@@ -81,12 +76,11 @@ void expectAccuracy(const Forms<T>& forms, double tolerance) {
   }
 }
 
-std::string reported;
-int remember(VectorMathErrorContext* context) {
-  reported = context->name;
-  return 0;
+// With an exponent for each element, as listed results have it
+template <auto function, class T>
+void onePower(int, const T* a, const T* b, T* r) {
+  function(1, a, *b, r);
 }
-
 }  // namespace
 
 TEST(Powx, ExactAndOtherExponents) {
@@ -105,56 +99,32 @@ TEST(Powx, HighAccuracy) {
   }
 }
 
-// Special values and who reports them: this function, or the root that got the call.
+// Special values and who reports them: this function, or the root that got the call. Negative integers invert
+// the power, and a power of 0 is reported by the reciprocal; HA takes no such detour.
+template <class T>
+void expectSpecialValues(Function2<T> la, Function2<T> ha, Function2<T> ep) {
+  const std::vector<Function2<T>> all = {la, ha, ep};
+  expectListed<T>("Powx", all,
+                  {{quietNaN, 0, 1},
+                   {quietNaN, 3.25, quietNaN},
+                   {-T{0}, 3, -T{0}},
+                   {-2, 2.5, quietNaN, outsideDomain},
+                   {0, -2.5, infinity, outsideDomain},
+                   {-2, 10, 1024},
+                   {2, 1e9, infinity},
+                   {2, 1030, infinity},
+                   {2, -1030, static_cast<T>(0x1p-1030)},
+                   {2, -1e9, 0},
+                   {2, infinity, infinity}});
+  expectListed<T>("Inv", all, {{0, -1, infinity, singularity}});
+  expectListed<T>("Sqrt", all, {{-4, 0.5, quietNaN, outsideDomain}});
+  expectListed<T>("Pow3o2", all, {{-1, 1.5, quietNaN, outsideDomain}});
+  expectListed<T>("Inv", {la, ep}, {{0, -2, infinity, singularity}});
+  expectListed<T>("Powx", {ha}, {{0, -2, infinity, outsideDomain}});
+}
 TEST(Powx, SpecialValues) {
-  const VectorMathErrorCallback before = _arqSetErrorCallBack(remember);
-  struct {
-    double x, exponent, result;
-    int status;
-    const char* name;
-  } const cases[] = {
-      {quietNaN, 0, 1, 0, ""},
-      {quietNaN, 3.25, quietNaN, 0, ""},
-      {-0.0, 3, -0.0, 0, ""},
-      {0, -1, infinity, 2, "Inv"},
-      {-4, 0.5, quietNaN, 1, "Sqrt"},
-      {-1, 1.5, quietNaN, 1, "Pow3o2"},
-      {-2, 2.5, quietNaN, 1, "Powx"},
-      {0, -2.5, infinity, 1, "Powx"},
-      {-2, 10, 1024, 0, ""},
-      {2, 1e9, infinity, 0, ""},
-      {2, 1030, infinity, 0, ""},
-      {2, -1030, 0x1p-1030, 0, ""},
-      {2, -1e9, 0, 0, ""},
-      {2, infinity, infinity, 0, ""},
-  };
-  const auto expect = [&](const auto& forms, auto zero, const char* letter) {
-    using T = decltype(zero);
-    for (const auto& c : cases) {
-      const T x = static_cast<T>(c.x);
-      T r = 7;
-      reported.clear();
-      _arqClearErrStatus();
-      forms.unit(1, &x, static_cast<T>(c.exponent), &r);
-      EXPECT_TRUE(std::isnan(c.result) ? std::isnan(r) : bits(r) == bits(static_cast<T>(c.result)))
-          << letter << c.x << " to the " << c.exponent << ", slot " << forms.slot << " gives " << r;
-      EXPECT_EQ(_arqGetErrStatus(), c.status) << letter << c.x << " to the " << c.exponent;
-      EXPECT_EQ(reported, c.status ? std::string(letter) + c.name : "") << c.x << " to the " << c.exponent;
-    }
-  };
-  for (const auto& forms : floatForms) expect(forms, 0.0f, "vs");
-  for (const auto& forms : doubleForms) expect(forms, 0.0, "vd");
-
-  // Negative integers invert the power, and a power of 0 is reported by the reciprocal; the high-accuracy
-  // form takes no such detour.
-  for (const auto& forms : doubleForms) {
-    double x = 0, r;
-    reported.clear();
-    forms.unit(1, &x, -2, &r);
-    EXPECT_EQ(r, infinity);
-    EXPECT_EQ(reported, forms.slot == 1 ? "vdPowx" : "vdInv");
-  }
-  _arqSetErrorCallBack(before);
+  expectSpecialValues<float>(onePower<_arqsPowx_21>, onePower<_arqsPowx>, onePower<_arqsPowx_11>);
+  expectSpecialValues<double>(onePower<_arqdPowx_50>, onePower<_arqdPowx>, onePower<_arqdPowx_26>);
 }
 
 // The exponent is looked at before exceptions are masked, so that must not raise one.
@@ -171,18 +141,15 @@ TEST(Powx, ExponentRaisesNothing) {
 }
 
 TEST(Powx, ListedResults) {
-  struct {
-    float x, exponent;
-    std::uint32_t result;
-  } const cases[] = {{4, 2.5f, 0x42000000},  {16, 0.25f, 0x40000000},
-                     {2, 10, 0x44800000},    {10, 0.75f, 0x40B3ED15},
-                     {3, 1.25f, 0x407CAF9D}, {0x1p-126f, 0.75f, 0x1034FE0F},
-                     {2, 125, 0x7E000000},   {0x1.fffffcp127f, 0.75f, 0x6F800000}};
-  for (const auto& c : cases) {
-    float r;
-    _arqsPowx_11(1, &c.x, c.exponent, &r);
-    EXPECT_EQ(bits(r), c.result) << c.x << " to the " << c.exponent;
-  }
+  expectListed<float>("Powx", {onePower<_arqsPowx_11>},
+                      {{4, 2.5f, 32},
+                       {16, 0.25f, 2},
+                       {2, 10, 1024},
+                       {10, 0.75f, 0x1.67DA2Ap2f},
+                       {3, 1.25f, 0x1.F95F3Ap1f},
+                       {0x1p-126f, 0.75f, 0x1.69FC1Ep-95f},
+                       {2, 125, 0x1p125f},
+                       {0x1.fffffcp127f, 0.75f, 0x1p96f}});
   // The nearest float to 1/3 means the cube root, which negative numbers have.
   const float x = -8;
   float r;

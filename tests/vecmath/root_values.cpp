@@ -144,7 +144,7 @@ TEST_F(RootValues, Double) {
 
 // Subnormal arguments count as zeros when the mode says so.
 TEST_F(RootValues, Flushing) {
-  _arqSetMode(0x280000);
+  _arqSetMode(FTZDAZ_ON);
   for (const Known<float>& known : {
            FLOATS(Sqrt, smallestFloat, smallestFloat),
            FLOATS(InvSqrt, -smallestFloat, -infinity, 2),

@@ -8,17 +8,6 @@ constexpr double infinity = INFINITY;
 
 class ScaledTrig : public KnownResults {};
 
-// Also with the sign turned: sines and tangents are odd, cosines even.
-template <class T>
-void checkBoth(bool odd, const std::vector<Known<T>>& list) {
-  for (Known<T> k : list) {
-    check(k);
-    k.argument = -k.argument;
-    if (odd) k.result = -k.result;
-    check(k);
-  }
-}
-
 TEST_F(ScaledTrig, FloatHalfTurns) {
   checkBoth<float>(true, {
                              FLOATS(Sinpi, 0, 0),
@@ -264,10 +253,10 @@ void checkOpen(std::initializer_list<Known<T>> functions) {
       for (const T x : {T(INFINITY), T(-INFINITY), std::numeric_limits<T>::quiet_NaN()}) {
         T y[3];
         const T arguments[3] = {1, x, 2};
-        reported = 0;
+        reported.clear();
         function(3, arguments, y);
         EXPECT_TRUE(std::isnan(y[1])) << k.name << " of " << x;
-        EXPECT_EQ(reported, std::isinf(x) ? 1 : 0) << k.name << " of " << x;
+        EXPECT_EQ(reported, reportOf<T>(k.name, std::isinf(x))) << k.name << " of " << x;
       }
 }
 TEST_F(ScaledTrig, Open) {

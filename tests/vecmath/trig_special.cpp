@@ -12,7 +12,7 @@ std::string reports;
 class TrigSpecial : public testing::Test {
  protected:
   void SetUp() override {
-    _arqSetMode(0x141000);
+    _arqSetMode(FTZDAZ_OFF | ARQ_ERRMODE_CALLBACK);
     // A callback that answers 0 replaces the results.
     _arqSetErrorCallBack([](VectorMathErrorContext* c) {
       reports +=
@@ -135,7 +135,7 @@ TEST_F(TrigSpecial, Modf) {
 
 // Subnormal arguments count as zeros of their sign when the mode says so.
 TEST_F(TrigSpecial, Flushing) {
-  _arqSetMode(0x280000);
+  _arqSetMode(FTZDAZ_ON);
   const float x = -0x1p-140f;
   const double wide = -0x1p-1060;
   float y, z;

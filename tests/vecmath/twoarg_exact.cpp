@@ -4,8 +4,6 @@
 
 namespace {
 
-enum Status { none, outsideDomain, singularity, overflow, underflow };
-
 // A million pairs against the C library. Which of +0 and -0 is the larger is a matter of its own.
 template <class T>
 void expectSame(const char* name, Function2<T> function, T (*expected)(T, T)) {
@@ -191,8 +189,7 @@ TEST(TwoArguments, SurvivingNaN) {
 }
 
 TEST(TwoArguments, FlushToZero) {
-  constexpr unsigned flushing = 0x280000, notFlushing = 0x140000;
-  _arqSetMode(flushing);
+  _arqSetMode(FTZDAZ_ON);
   const float tiny = 1e-40f, infinity = INFINITY;
   expectListed<float>("Add", {_arqsAdd}, {{tiny, 0, 0}, {0x1p-126f, -0x1.8p-126f, -0.0f}});
   expectListed<float>("Mul", {_arqsMul}, {{0x1p-100f, -0x1p-40f, -0.0f}});
@@ -207,7 +204,7 @@ TEST(TwoArguments, FlushToZero) {
   const float u = 0x1.123456p-110f, v = 0x1.fedcbap-116f;
   expectListed<float>("Fmod", {_arqsFmod}, {{u, v, std::fmod(u, v)}});
   expectListed<float>("Remainder", {_arqsRemainder}, {{u, v, std::remainder(u, v)}});
-  _arqSetMode(notFlushing);
+  _arqSetMode(FTZDAZ_OFF);
 }
 
 // A vector backwards, against a single number, into every second place
