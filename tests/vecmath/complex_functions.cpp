@@ -1,7 +1,6 @@
 // Elementary functions of complex numbers, against MPC, and their special values
-#include <cfloat>
-
 #include <cerrno>
+#include <cfloat>
 
 #include "tests/support/complex.hpp"
 #include "tests/support/known.hpp"
@@ -242,6 +241,19 @@ TEST(ComplexFunctions, Flags) {
   check(std::vector<Case<zyn_complex16>>{{"Exp", ACCURACIES_z(Exp), mpc_exp, 0},
                                          {"Sqrt", ACCURACIES_z(Sqrt), mpc_sqrt, 0}},
         doubles);
+}
+
+// The logarithm of zero is a division by zero.
+TEST(ComplexFunctions, FlagOfPole) {
+  const auto flags = [](const auto function, auto z) {
+    _mm_setcsr(0x1F80);
+    function(1, &z, &z);
+    const unsigned raised = _mm_getcsr() & 0x1F;  // that of inexact results may be up
+    _mm_setcsr(0x1F80);
+    return raised;
+  };
+  for (const auto function : {_arqcLn, _arqcLog10}) EXPECT_EQ(flags(function, zyn_complex8{0, 0}), 4u);
+  for (const auto function : {_arqzLn, _arqzLog10}) EXPECT_EQ(flags(function, zyn_complex16{0, 0}), 4u);
 }
 
 // ---- Special values, the same in every accuracy ----

@@ -102,15 +102,20 @@ struct Elementary : F, ElementaryKernel<V> {
       else
         r = select(served, of(z), r);
       left &= ~served;
-      if constexpr (requires { F::name; }) left |= isInfinite(r.re) | isInfinite(r.im);
+      left |= isInfinite(r.re) | isInfinite(r.im);
     }
     return left;
   }
   static int special(Number z, Number& r) {
-    // An infinite result of finite parts comes from `again` and is only to be reported.
+    // An infinite result of finite parts comes from `again`. It is only to be reported, or to raise the flag
+    // of a division by zero, which there would also come from lanes beside the elements.
+    using T = typename Lanes<V>::Element;
     constexpr bool reports = requires { F::name; };
-    if (!(reports && isFinite(z) && isInfinite(r)))
-      r = rounded<typename Lanes<V>::Element>(F::single({z.re, z.im}));
+    constexpr bool hasPole = !reports && requires { typename F::Again; };
+    if (!((reports || hasPole) && isFinite(z) && isInfinite(r)))
+      r = rounded<T>(F::single({z.re, z.im}));
+    else if constexpr (hasPole)
+      r.re = -1 / opaque(T{0});
     if constexpr (reports) return overflowStatus<Excuse::zeroToo>(r, z);
     return noError;
   }
