@@ -1,4 +1,5 @@
 // Complex functions beside those of std::complex, which take one number at a time
+#include <cmath>
 #include <complex>
 #include <random>
 
@@ -80,6 +81,21 @@ void compareFunction(const std::string& type, void (*(&table)[3])(int, const C*,
       type, table, n, [&](auto kernel) { kernel(n, a.data(), b.data(), r.data()); }, theirs);
 }
 
+// Ordinary numbers, of which one in eight is another one
+void compareMixed(const char* what, void (*ours)(int, const zyn_complex16*, zyn_complex16*), auto peer,
+                  zyn_complex16 other) {
+  constexpr int n = 1000;
+  std::vector<zyn_complex16> a = numbers<zyn_complex16>(n), r(n);
+  for (int i = 0; i < n; i += 8) a[i] = other;
+  const auto z = standard(a);
+  auto s = standard(r);
+  const auto theirs = [&] {
+    for (int i = 0; i < n; ++i) s[i] = peer(z[i]);
+    bench::keep(s.data());
+  };
+  bench::compare(what, n, [&] { ours(n, a.data(), r.data()); }, {{"std::complex", theirs}});
+}
+
 }  // namespace
 
 #define COMPARE(function, n, ...)                                              \
@@ -122,3 +138,14 @@ ELEMENTARY(Atan, [](auto z) { return std::atan(z); })
 ELEMENTARY(Asinh, [](auto z) { return std::asinh(z); })
 ELEMENTARY(Acosh, [](auto z) { return std::acosh(z); })
 ELEMENTARY(Atanh, [](auto z) { return std::atanh(z); })
+
+BENCH(ComplexMixed) {
+  const auto exp = [](auto z) { return std::exp(z); };
+  const auto log = [](auto z) { return std::log(z); };
+  const auto cosh = [](auto z) { return std::cosh(z); };
+  compareMixed("Exp, phases of many turns", _arqzExp, exp, {1, 1e6});
+  compareMixed("Exp, results of zero", _arqzExp, exp, {-1000, 1});
+  compareMixed("Exp, NaNs", _arqzExp, exp, {NAN, NAN});
+  compareMixed("Ln, zeros", _arqzLn, log, {0, 0});
+  compareMixed("Cosh, large numbers", _arqzCosh, cosh, {705, 1});
+}

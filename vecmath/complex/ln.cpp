@@ -15,10 +15,10 @@ struct LnOf {
   static Integers<V> pole(V x, V y) {
     return (x == 0) & (y == 0);
   }
-  using Again = Origin;
+  using Again = Limit;
   template <class V>
   static Integers<V> serves(V x, V y) {
-    return pole(x, y);
+    return pole(x, y) | (~unordered(x, y) & (isInfinite(x) | isInfinite(y)));
   }
   template <class N>
   static C64 of(const C64& z) {

@@ -106,14 +106,18 @@ struct Polar {
     angle = vecmath::angle(number<N>(height), number<N>(z.re));
   }
 };
-struct Origin;
+// The same where z is zero or infinite: infinite parts are as good as 1, all others as 0.
+struct Limit;
 template <>
-struct Polar<Origin> {  // where z is zero
-  F64 twiceLog = constant<-std::numeric_limits<double>::infinity()>;
+struct Polar<Limit> {
+  F64 twiceLog;
   LongF64 angle;
   explicit Polar(const C64& z) {
-    const I64 left = (I64)z.re < 0;
-    angle = {masked(left, constant<M_PI>), masked(left, constant<0x1.1a62633145c07p-53>)};
+    const F64 infinity = constant<std::numeric_limits<double>::infinity()>;
+    const I64 zero = (z.re == 0) & (z.im == 0);
+    const F64 width = masked(zero | (abs(z.re) == infinity), constant<1.0>);
+    twiceLog = flipSign(infinity, (F64)zero);
+    angle = vecmath::angle(split(masked(abs(z.im) == infinity, constant<1.0>)), split(flipSign(width, z.re)));
   }
 };
 
