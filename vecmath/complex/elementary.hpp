@@ -91,6 +91,7 @@ struct Elementary : F, ElementaryKernel<V> {
     const Integers<V> missing = areMissing(z.re, z.im);
     const V nan = sum(masked(missing, z.re), masked(missing, z.im));
     r = {nan, nan};
+    if constexpr (requires { requires F::realStaysReal; }) r.im = select(z.im == 0, z.im, nan);
     Integers<V> left = ~missing;
     if constexpr (requires { typename F::Again; }) {
       const Integers<V> served = F::serves(z.re, z.im);
@@ -121,14 +122,14 @@ struct Elementary : F, ElementaryKernel<V> {
   }
 
  private:
-  // A NaN beside another one or an ordinary number makes NaNs of both parts. Infinities know more, and zeros
-  // do unless F says otherwise.
+  // A NaN makes NaNs of both parts, but where F says that real numbers stay real. An infinity beside it knows
+  // more, and so does a real part of zero unless F says otherwise.
   static Integers<V> areMissing(V x, V y) {
     const Integers<V> nan = unordered(x, y) & ~(isInfinite(x) | isInfinite(y));
     if constexpr (requires { F::zerosAreOrdinary; })
       return nan;
     else
-      return nan & (x != 0) & (y != 0);
+      return nan & (x != 0);
   }
   static Integers<V> leftAside(const Numbers& z) {
     Integers<V> left;
@@ -155,6 +156,7 @@ struct Elementary : F, ElementaryKernel<V> {
 template <class F, auto function>
 struct Exchanged {
   static constexpr auto single = function;
+  static constexpr bool realStaysReal = true;
   template <class V>
   static Integers<V> pole(V x, V y) requires requires {
     F::pole(y, x);

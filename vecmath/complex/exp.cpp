@@ -11,6 +11,7 @@ namespace {
 struct ExpOf : AnySize {
   static constexpr char name[] = "Exp";
   static constexpr auto single = extCExp;
+  static constexpr bool realStaysReal = true;
   static constexpr Sse sseOfFloats = Sse::byMode;
   static constexpr Reach reach = {600, 65536, 0x1p-100};  // or parts are too small for two-part products
   template <class N>

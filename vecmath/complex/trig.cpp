@@ -14,6 +14,7 @@ namespace {
 struct SinhOf : AnySize {
   static constexpr char name[] = "Sinh";
   static constexpr auto single = extCSinh;
+  static constexpr bool realStaysReal = true;
   static constexpr Reach reach = {700, 65536};
   template <class N>
   static C64 of(const C64& z) {
@@ -34,6 +35,7 @@ struct CoshOf : SinhOf {
 };
 struct TanhOf : AnySize {
   static constexpr auto single = extCTanh;
+  static constexpr bool realStaysReal = true;
   static constexpr Reach reach = {300, 65536, 0x1p-100};  // room for squares and their reciprocals
   template <class N>
   static C64 of(const C64& z) {
@@ -76,6 +78,7 @@ struct SinOf : Exchanged<SinhOf, extCSin>, AnySize {
 };
 
 struct TanOf : Exchanged<TanhOf, extCTan>, AnySize {
+  static constexpr bool realStaysReal = false;
   static constexpr Reach reach = {65536, 300, 0x1p-100};
 };
 
