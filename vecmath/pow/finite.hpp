@@ -8,6 +8,7 @@
 
 #include "tables/pow.hpp"
 #include "vecmath/parts/binary.hpp"
+#include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/special.hpp"
 
 namespace vecmath {
@@ -151,35 +152,66 @@ struct Power {
   Integers<V> isNormal() const { return (reach < beyond) & (abs(product) < (isFloat<V> ? 125 : 1021)); }
 };
 
-// Negative bases, and whatever else has a zero or a normal number as its power. The other lanes come back
-// marked.
+// Which elements have a power that a positive base tells: negative ones to integers, and zeros to positive
+// exponents. The other lanes count as 1^0.
+template <class V>
+struct Bases {
+  Integers<V> usable, zero, negative;  // whose result is the power, zero, negative
+  V base, exponent;
+
+  Bases(V x, V y) {
+    using T = typename Lanes<V>::Element;
+    const auto isFinite = [](V x) {  // by the bits, or a NaN would raise a flag
+      return (Integers<V>)abs(x) < (Integers<V>)constant<std::numeric_limits<T>::infinity()>;
+    };
+    constexpr int cut = _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC;
+    const Integers<V> finite = isFinite(x) & isFinite(y);
+    const Integers<V> integral = finite & (rounded<cut>(y) == y);
+    const V half = masked(integral, y) * T{0.5};
+    negative = (Integers<V>)x < 0;
+    usable = finite & (~negative | integral) & (x != 0);
+    negative &= rounded<cut>(half) != half;
+    zero = finite & (x == 0) & ((Integers<V>)y > 0) & (y != 0);
+    base = select(usable, abs(x), constant<T{1}>);
+    exponent = masked(usable, y);
+  }
+  // Lanes without a result come back marked.
+  Integers<V> put(V power, Integers<V> served, V& r) const {
+    served &= usable;
+    r = flipSign(masked(served, power), (V)negative);
+    return ~(served | zero);
+  }
+};
 template <PowKind kind, class V>
 Integers<V> powAgain(V x, V y, V& r) {
-  using T = typename Lanes<V>::Element;
-  const auto isFinite = [](V x) {  // by the bits, or a NaN would raise a flag
-    return (Integers<V>)abs(x) < (Integers<V>)constant<std::numeric_limits<T>::infinity()>;
-  };
-  constexpr int cut = _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC;
-  const Integers<V> finite = isFinite(x) & isFinite(y), negative = (Integers<V>)x < 0;
-  const Integers<V> integral = finite & (rounded<cut>(y) == y);
-  const V half = masked(integral, y) * T{0.5};
-  const Integers<V> odd = rounded<cut>(half) != half;
-
-  const Integers<V> usable = finite & (~negative | integral) & (x != 0);
-  const Power<kind, V> power(select(usable, abs(x), constant<T{1}>), masked(usable, y));
-  const Integers<V> served = usable & power.isNormal();
-  const Integers<V> zero = finite & (x == 0) & ((Integers<V>)y > 0) & (y != 0);
-  r = flipSign(masked(served, power.normal()), (V)(negative & odd));
-  return ~(served | zero);
-}
-// Powx of floats is that of doubles, rounded.
-inline I32 powxAgain(F32 x, F32 y, F32& r) {
-  F64 low, high;
-  const I64 leftLow = powAgain<PowKind::powx>(widenLow(x), widenLow(y), low);
-  const I64 leftHigh = powAgain<PowKind::powx>(widenHigh(x), widenHigh(y), high);
-  r = narrow(low, high);
-  return evenLanes((I32)leftLow, (I32)leftHigh);
+  const Bases<V> bases(x, y);
+  const Power<kind, V> power(bases.base, bases.exponent);
+  return bases.put(power.normal(), power.isNormal(), r);
 }
 inline I64 powxAgain(F64 x, F64 y, F64& r) { return powAgain<PowKind::powx>(x, y, r); }
+
+// Powx of floats is that of doubles, rounded. Those need not be right to the last digit, unless they lie next
+// to the middle between two floats, as powers of small integers may, or become subnormal.
+inline I64 powToFloat(F64 x, F64 y, F64& r) {
+  const I64 outside = power::powExtended<power::Ending::exact, power::powxLimit>(x, y, r);
+  const I64 nearMiddle = (I64)(((U64)r - 0x0FFFFFF0) & 0x1FFFFFFF) < 0x20;
+  return outside | nearMiddle | ((I64)r < (I64)constant<0x1p-126>);
+}
+inline I32 powxAgain(F32 x, F32 y, F32& r) {
+  const Bases<F32> bases(x, y);
+  const F64 base[] = {widenLow(bases.base), widenHigh(bases.base)};
+  const F64 exponent[] = {widenLow(bases.exponent), widenHigh(bases.exponent)};
+  F64 low, high;
+  const I64 unsure[] = {powToFloat(base[0], exponent[0], low), powToFloat(base[1], exponent[1], high)};
+  if (signs(bases.usable & evenLanes((I32)(unsure[0] < 0), (I32)(unsure[1] < 0))) == 0)
+    return bases.put(narrow(low, high), bases.usable, r);
+  const auto exact = [](F64 x, F64 y, F64& r) {
+    const Power<PowKind::powx, F64> power(x, y);
+    r = masked(power.isNormal(), power.normal());
+    return (I32)power.isNormal();
+  };
+  const I32 served[] = {exact(base[0], exponent[0], low), exact(base[1], exponent[1], high)};
+  return bases.put(narrow(low, high), evenLanes(served[0], served[1]), r);
+}
 
 }  // namespace vecmath
