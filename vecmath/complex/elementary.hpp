@@ -103,7 +103,7 @@ struct Elementary : F, ElementaryKernel<V> {
       else
         r = select(served, of(z), r);
       left &= ~served;
-      left |= isInfinite(r.re) | isInfinite(r.im);
+      left |= (isInfinite(r.re) | isInfinite(r.im)) & areFinite(z.re, z.im);
     }
     return left;
   }
