@@ -1,11 +1,16 @@
 #include "bench/vecmath/peers.hpp"
 #include "zyn_vecmath.h"
 
-BENCH(Remainder) {
-  bench::compareVectors("float", _arqsRemainder, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(s, remainderf, _)}});
-  bench::compareVectors("double", _arqdRemainder, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(d, remainderd, _)}});
-}
-BENCH(Fmod) {
-  bench::compareVectors("float", _arqsFmod, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(s, fmodf, _)}});
-  bench::compareVectors("double", _arqdFmod, {-900, 800}, {1, 9}, {{"SLEEF", SLEEF(d, fmodd, _)}});
-}
+// Quotients up to a thousand, and up to some billions, which take more steps
+#define COMPARE(function, name)                                                                   \
+  BENCH(function) {                                                                               \
+    for (const float size : {1.0f, 1e7f}) {                                                       \
+      const std::string large = size > 1 ? ", large" : "";                                        \
+      bench::compareVectors("float" + large, _arqs##function, {-900 * size, 800 * size}, {1, 9},  \
+                            {{"SLEEF", SLEEF(s, name##f, _)}});                                   \
+      bench::compareVectors("double" + large, _arqd##function, {-900 * size, 800 * size}, {1, 9}, \
+                            {{"SLEEF", SLEEF(d, name##d, _)}});                                   \
+    }                                                                                             \
+  }
+COMPARE(Remainder, remainder)
+COMPARE(Fmod, fmod)
