@@ -421,6 +421,19 @@ TEST(ComplexFunctions, ControlStates) {
   EXPECT_EQ(r.im, 0);
   _arqcLn(1, &tiny, &r);
   EXPECT_EQ(r.re, -INFINITY);
+  // Of doubles, low exponentials and what has increments
+  const zyn_complex16 subnormal = {1e-310, 1e-310};
+  zyn_complex16 s;
+  _arqzExp_50(1, &subnormal, &s);
+  EXPECT_EQ(s.im, 0);
+  for (const auto function : {_arqzExp, _arqzLn, _arqzSqrt}) {
+    function(1, &subnormal, &s);
+    EXPECT_TRUE(s.im != 0 && std::isfinite(s.re));
+  }
+  _arqzSqrtI(1, &subnormal, 2, &s, 2);
+  EXPECT_TRUE(same(s, zyn_complex16{0, 0}));
+  _arqzLnI(1, &subnormal, 2, &s, 2);
+  EXPECT_TRUE(same(s, zyn_complex16{-inf, 0}));
   _arqSetMode(FTZDAZ_OFF);
 
   const auto z = ofSizes<zyn_complex8>(-3, 3, 500);
@@ -435,12 +448,44 @@ TEST(ComplexFunctions, ControlStates) {
   }
 }
 
+// Other functions of floats are rounded as the caller wants, once: also where a part is tiny beside the
+// other, and the roots only without increments.
+TEST(ComplexFunctions, DirectedRounding) {
+  std::vector<zyn_complex8> z = ofSizes<zyn_complex8>(-6, 5, 2000);
+  z.push_back({-20.4203548f, 0.532727897f});  // next to 13 pi/2
+  z.push_back({1e5f, 1e-3f});
+  const int n = static_cast<int>(z.size());
+  auto nearest = z, down = z, up = z;
+  const auto rounded = [&](unsigned rounding, auto call) {
+    _mm_setcsr(0x1F80 | rounding);
+    call();
+    _mm_setcsr(0x1F80);
+  };
+  for (const auto function : {_arqcSin, _arqcCosh, _arqcTan, _arqcAcos, _arqcLog10, _arqcSqrt}) {
+    function(n, z.data(), nearest.data());
+    rounded(_MM_ROUND_DOWN, [&] { function(n, z.data(), down.data()); });
+    rounded(_MM_ROUND_UP, [&] { function(n, z.data(), up.data()); });
+    for (int i = 0; i < n; ++i)
+      for (const auto part : {&zyn_complex8::re, &zyn_complex8::im}) {
+        const float low = down[i].*part, high = up[i].*part, between = nearest[i].*part;
+        ASSERT_TRUE(high >= low && high <= std::nextafter(low, INFINITY) &&
+                    (between == low || between == high))
+            << z[i] << ": " << low << ", " << between << ", " << high;
+      }
+  }
+  rounded(_MM_ROUND_UP, [&] { _arqcSqrtI(n, &z[n - 1], -1, &up[n - 1], -1); });
+  for (int i = 0; i < n; ++i) ASSERT_TRUE(same(up[i], nearest[i])) << z[i];  // roots too
+}
+
 // Only finite parts without a zero are reported.
 TEST_F(ComplexValues, Overflow) {
   check<zyn_complex8>({"Cosh", ENTRIES_c(Cosh), {100, 0}, {INFINITY, 0}});
   check<zyn_complex8>({"Cosh", ENTRIES_c(Cosh), {100, 1}, {INFINITY, INFINITY}, 3});
   check<zyn_complex16>({"Sinh", ENTRIES_z(Sinh), {800, 0x1p-30}, {inf, inf}, 3});
   check<zyn_complex16>({"Sinh", ENTRIES_z(Sinh), {inf, 1}, {inf, inf}});
+  check<zyn_complex8>({"Exp", _arqcExp_21, _arqcExp_21, _arqcExp_11, {100, 1}, {INFINITY, INFINITY}, 3});
+  check<zyn_complex8>({"Exp", _arqcExp, _arqcExp, _arqcExp, {100, 1}, {INFINITY, INFINITY}});
+  check<zyn_complex8>({"Exp", ENTRIES_c(Exp), {1000, 1}, {INFINITY, INFINITY}, 3});
   check<zyn_complex16>({"Exp", ENTRIES_z(Exp), {800, 1}, {inf, inf}, 3});
   check<zyn_complex16>({"Exp", ENTRIES_z(Exp), {-800, 1}, {0, 0}});
   expectListed<zyn_complex8>("Pow", {_arqcPow, _arqcPow_21, _arqcPow_11},
@@ -461,6 +506,12 @@ TEST_F(ComplexValues, Overflow) {
   reported.clear();
   _arqzPowx(2, a, {400, 1}, r);
   EXPECT_EQ(reported, "vzPowx3");
+  // With increments the high exponential has another name.
+  const zyn_complex16 large = {800, 1};
+  reported.clear();
+  _arqzExpI(1, &large, 2, r, 1);
+  _arqzExpI_50(1, &large, 2, r, 1);
+  EXPECT_EQ(reported, "vzExpI3vzExp3");
 }
 // The error number belongs to the caller where the mode leaves it alone, also where numbers overflow inside.
 TEST(ComplexFunctions, ErrorNumber) {

@@ -124,7 +124,7 @@ struct DivDouble : Kernel {
       const long double rest = ((high - taken.high) - taken.low) + (low - first * square.low);
       return settled(toOdd({first, rest / square.high}), dividend.plain);
     };
-    r = asRead(rounded<double>({quotient({a.re, b.re, a.im, b.im}), quotient({a.im, b.re, -a.re, b.im})}));
+    r = rounded<double>({quotient({a.re, b.re, a.im, b.im}), quotient({a.im, b.re, -a.re, b.im})});
     return isInfinite(r) ? overflow : noError;
   }
 };

@@ -56,8 +56,9 @@ struct ElementaryKernel : Kernel {
   using Numbers = ComplexVector<V>;
   using Number = typename Lanes<Numbers>::Element;
   static constexpr X87 x87 = X87::precision64;
-  // Floats are rounded as the caller wants.
+  // Floats are rounded as the caller wants, but only once.
   static constexpr Sse sse = isFloat<V> ? Sse::masks : Sse::noFlush;
+  static constexpr bool roundsInSteps = true;
 };
 
 // The divisions and roots of doubles wait for each other; functions without them need fewer vectors abreast.
@@ -108,6 +109,7 @@ struct Elementary : F, ElementaryKernel<V> {
     return left;
   }
   static int special(Number z, Number& r) {
+    z = asRead(z);
     // An infinite result of finite parts comes from `again`. It is only to be reported, or to raise the flag
     // of a division by zero, which there would also come from lanes beside the elements.
     using T = typename Lanes<V>::Element;
@@ -151,6 +153,15 @@ struct Elementary : F, ElementaryKernel<V> {
     return Integers<V>{};
   }
 };
+
+// The same kernel where the mode alone decides: it always rounds to nearest, and subnormal numbers may count
+// as zeros. With increments that holds for logarithms and roots whose other form leaves the mode aside.
+template <class K>
+struct ByMode : K {
+  static constexpr Sse sse = Sse::byMode;
+};
+template <class LA, class HA, class EP>
+using SlotsByMode = Slots<ByMode<LA>, ByMode<HA>, ByMode<EP>>;
 
 // F(iz) / i, which exchanges the parts before and after where F is odd
 template <class F, auto function>

@@ -37,11 +37,24 @@ struct QuickExpOf : ExpOf {  // the factors rounded to doubles
 
 template <class V>
 using Exp = Elementary<V, ExpOf, 2>;
-using QuickExp = Elementary<F64, QuickExpOf, 2>;
+// High accuracy computes floats with doubles, and an overflow counts as one where doubles overflow as well,
+// or the angle is large.
+struct HighExp : Exp<F32> {
+  static int special(Complex<float> z, Complex<float>& r) {
+    const int status = Exp<F32>::special(z, r);
+    return std::fabs(z.re) < 708.396f && std::fabs(z.im) <= 10000 ? noError : status;
+  }
+};
+using QuickExp = ByMode<Elementary<F64, QuickExpOf, 2>>;
+struct StridedExp : Exp<F64> {  // has a name of its own in reports
+  static constexpr char name[] = "ExpI";
+};
 
 }  // namespace
 
-ARQ_EXPORT(c, Exp, Exp<F32>, Exp<F32>, Exp<F32>, 23.394, 29.4f, 23.394f)
-ARQ_EXPORT(z, Exp, QuickExp, Exp<F64>, QuickExp, 49.955, 62.51f, 49.955f)
+ARQ_EXPORT(c, Exp, Exp<F32>, HighExp, Exp<F32>, 23.394, 29.4f, 23.394f)
+ARQ_TABLE(z, Exp, Slots<QuickExp, Exp<F64>, QuickExp>::unit(49.955f, 62.51f, 49.955f))
+ARQ_TABLE(z, ExpI,
+          Slots<QuickExp, StridedExp, QuickExp>::strided<zyn_arq_kernel_zExp_ttab>(49.955f, 62.51f, 49.955f))
 
 }  // namespace vecmath

@@ -45,13 +45,20 @@ Extended extCLog10(Complex<double> z);
 Extended extCSqrt(Complex<double> z);
 Extended extCPow(Complex<double> a, Complex<double> b);
 
-// Both parts rounded. The x87 unit keeps its exception flags to itself: those of overflow and underflow are
-// raised again where vector arithmetic has them.
+// The x87 unit knows nothing of the control register that vectors obey. So numbers pass through vector
+// arithmetic on their way there and back: subnormal ones may count as zeros, NaNs become quiet, floats are
+// rounded as the caller wants.
+template <class T>
+Complex<T> asRead(Complex<T> z) {
+  return {opaque(z.re) * 1, opaque(z.im) * 1};
+}
+// It also keeps its exception flags to itself: those of overflow and underflow are raised again where vector
+// arithmetic has them.
 template <class T>
 Complex<T> rounded(Extended z) {
   using Limits = std::numeric_limits<T>;
   const auto part = [](long double x) {
-    const T r = static_cast<T>(x);
+    const T r = static_cast<T>(opaque(static_cast<double>(x)) * 1);
     if (std::isinf(r) && !std::isinf(x)) raise(opaque(Limits::max()) * Limits::max());
     if (x != 0 && std::fabs(r) < Limits::min()) raise(opaque(Limits::min()) * Limits::min());
     return r;

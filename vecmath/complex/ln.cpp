@@ -50,7 +50,9 @@ using Log10 = Elementary<V, Log10Of>;
 }  // namespace
 
 ARQ_EXPORT(c, Ln, Ln<F32>, Ln<F32>, Ln<F32>, 29.17, 42.92f, 18.56f)
-ARQ_EXPORT(z, Ln, Ln<F64>, Ln<F64>, Ln<F64>, 90.54, 90.54f, 48.38f)
+ARQ_TABLE(z, Ln, Slots<Ln<F64>, Ln<F64>, Ln<F64>>::unit(90.54f, 90.54f, 48.38f))
+ARQ_TABLE(z, LnI,
+          SlotsByMode<Ln<F64>, Ln<F64>, Ln<F64>>::strided<zyn_arq_kernel_zLn_ttab>(90.54f, 90.54f, 48.38f))
 ARQ_EXPORT(c, Log10, Log10<F32>, Log10<F32>, Log10<F32>, 518.54f, 518.54f, 518.54f)
 ARQ_EXPORT(z, Log10, Log10<F64>, Log10<F64>, Log10<F64>, 485.86f, 485.86f, 485.86f)
 

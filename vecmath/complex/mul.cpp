@@ -68,7 +68,7 @@ struct MulDouble : Kernel {
       return noError;
     }
     const auto part = [](const TwoProducts<long double>& p) { return settled(toOdd(p.exact), p.plain); };
-    r = asRead(rounded<double>({part({a.re, b.re, -a.im, b.im}), part({a.im, b.re, a.re, b.im})}));
+    r = rounded<double>({part({a.re, b.re, -a.im, b.im}), part({a.im, b.re, a.re, b.im})});
     return isInfinite(r) ? overflow : noError;
   }
 };

@@ -62,11 +62,6 @@ template <class T>
 bool isZero(Complex<T> z) {
   return z.re == 0 && z.im == 0;
 }
-// As the control registers have it: subnormal parts may count as zeros, and NaNs become quiet.
-template <class T>
-Complex<T> asRead(Complex<T> z) {
-  return {opaque(z.re) * 1, opaque(z.im) * 1};
-}
 // The direction of an infinite number: its infinite parts as 1, the others as 0, signs kept
 template <class T>
 Complex<T> direction(Complex<T> z) {

@@ -76,7 +76,13 @@ struct QuickSqrt : ElementaryKernel<F32> {
 
 }  // namespace
 
-ARQ_EXPORT(c, Sqrt, QuickSqrt, Sqrt<F32>, QuickSqrt, 16.26, 36.04f, 16.26f)
-ARQ_EXPORT(z, Sqrt, Sqrt<F64>, Sqrt<F64>, Sqrt<F64>, 196.22f, 196.22f, 196.22f)
+ARQ_TABLE(c, Sqrt, Slots<QuickSqrt, Sqrt<F32>, QuickSqrt>::unit(16.26f, 36.04f, 16.26f))
+ARQ_TABLE(c, SqrtI,
+          SlotsByMode<QuickSqrt, Sqrt<F32>, QuickSqrt>::strided<zyn_arq_kernel_cSqrt_ttab>(16.26f, 36.04f,
+                                                                                           16.26f))
+ARQ_TABLE(z, Sqrt, Slots<Sqrt<F64>, Sqrt<F64>, Sqrt<F64>>::unit(196.22f, 196.22f, 196.22f))
+ARQ_TABLE(z, SqrtI,
+          SlotsByMode<Sqrt<F64>, Sqrt<F64>, Sqrt<F64>>::strided<zyn_arq_kernel_zSqrt_ttab>(196.22f, 196.22f,
+                                                                                           196.22f))
 
 }  // namespace vecmath

@@ -21,6 +21,7 @@ struct ControlRegisters {
     asm volatile("stmxcsr %0" : "=m"(mxcsr));  // first, since it takes longest
     asm volatile("fnstcw %0" : "=m"(control));
   }
+  bool directedRounding() const { return (mxcsr & 0x6000) != 0; }
 };
 
 class FpState {
