@@ -488,6 +488,10 @@ TEST_F(ComplexValues, Overflow) {
   check<zyn_complex8>({"Exp", ENTRIES_c(Exp), {1000, 1}, {INFINITY, INFINITY}, 3});
   check<zyn_complex16>({"Exp", ENTRIES_z(Exp), {800, 1}, {inf, inf}, 3});
   check<zyn_complex16>({"Exp", ENTRIES_z(Exp), {-800, 1}, {0, 0}});
+  // A subnormal part is not zero, even where it is read as one.
+  _arqSetMode(FTZDAZ_ON);
+  check<zyn_complex16>({"Exp", _arqzExp_50, _arqzExp_50, _arqzExp_26, {800, 1e-310}, {inf, 0}, 3});
+  _arqSetMode(FTZDAZ_OFF);
   expectListed<zyn_complex8>("Pow", {_arqcPow, _arqcPow_21, _arqcPow_11},
                              {{{10, 10}, {100, 1}, {INFINITY, -INFINITY}, 3},
                               {{1, 0}, {5, 7}, {1, 0}},

@@ -108,8 +108,8 @@ struct Elementary : F, ElementaryKernel<V> {
     }
     return left;
   }
-  static int special(Number z, Number& r) {
-    z = asRead(z);
+  static int special(Number given, Number& r) {
+    const Number z = asRead(given);
     // An infinite result of finite parts comes from `again`. It is only to be reported, or to raise the flag
     // of a division by zero, which there would also come from lanes beside the elements.
     using T = typename Lanes<V>::Element;
@@ -119,7 +119,7 @@ struct Elementary : F, ElementaryKernel<V> {
       r = rounded<T>(F::single({z.re, z.im}));
     else if constexpr (hasPole)
       r.re = -1 / opaque(T{0});
-    if constexpr (reports) return overflowStatus<Excuse::zeroToo>(r, z);
+    if constexpr (reports) return overflowStatus<Excuse::zeroToo>(r, given);
     return noError;
   }
 
