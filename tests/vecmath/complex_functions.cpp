@@ -195,7 +195,7 @@ TEST(ComplexFunctions, Power) {
   const auto a = ofSizes<zyn_complex8>(-3, 3, 5000, 1), b = ofSizes<zyn_complex8>(-3, 2, 5000, 2);
   EXPECT_TRUE(within(0.58, worstParts(_arqcPow, a, b, mpc_pow)));
   const auto c = ofSizes<zyn_complex16>(-6, 6, 5000, 1), d = ofSizes<zyn_complex16>(-3, 1, 5000, 2);
-  EXPECT_TRUE(within(4.4, worstParts(_arqzPow, c, d, mpc_pow)));
+  EXPECT_TRUE(within(0.56, worstParts(_arqzPow, c, d, mpc_pow)));
 }
 // Large exponents leave little of what an error in the logarithm next to the unit circle could hide behind.
 TEST(ComplexFunctions, PowerNextToTheUnitCircle) {
@@ -206,7 +206,7 @@ TEST(ComplexFunctions, PowerNextToTheUnitCircle) {
   for (const auto& z : a) b.push_back({static_cast<float>(5 / std::hypot(z.re - 1, z.im)), 0.5f});
   for (const auto& z : c) d.push_back({5 / std::hypot(z.re - 1, z.im), 0.5});
   EXPECT_TRUE(within(0.58, worstParts(_arqcPow, a, b, mpc_pow)));
-  EXPECT_TRUE(within(4.4, worstParts(_arqzPow, c, d, mpc_pow)));
+  EXPECT_TRUE(within(0.56, worstParts(_arqzPow, c, d, mpc_pow)));
 }
 // Large exponents magnify what an angle of many turns has lost. It shows in parts tiny beside the other one.
 TEST(ComplexFunctions, PowerWithLargeExponents) {

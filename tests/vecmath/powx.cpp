@@ -81,6 +81,7 @@ template <auto function, class T>
 void onePower(int, const T* a, const T* b, T* r) {
   function(1, a, *b, r);
 }
+
 }  // namespace
 
 TEST(Powx, ExactAndOtherExponents) {

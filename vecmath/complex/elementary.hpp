@@ -19,12 +19,12 @@ struct Reach {
   double re, im, least = 0x1p-400;
 };
 // Infinities and NaNs. Doubles must also leave room for the squares of their rests; zeros are common.
-inline I32 aside(const C32& z, Reach most = {INFINITY, INFINITY}) {
-  return outside(z.re, 0, most.re) | outside(z.im, 0, most.im);
+inline I32 aside(const C32& z, Reach reach = {INFINITY, INFINITY}) {
+  return outside(z.re, 0, reach.re) | outside(z.im, 0, reach.im);
 }
-inline I64 aside(const C64& z, Reach most = {0x1p200, 0x1p200}) {
-  const auto marked = [=](F64 x, double size) { return outside(x, most.least, size) & (x != 0); };
-  return marked(z.re, most.re) | marked(z.im, most.im);
+inline I64 aside(const C64& z, Reach reach = {0x1p200, 0x1p200}) {
+  const auto marked = [=](F64 x, double most) { return outside(x, reach.least, most) & (x != 0); };
+  return marked(z.re, reach.re) | marked(z.im, reach.im);
 }
 
 template <class V>
@@ -35,6 +35,7 @@ template <class V>
 Integers<V> areFinite(V x, V y) {
   return ~(isInfinite(x) | isInfinite(y) | unordered(x, y));
 }
+
 template <class C, class I>
 C harmless(const C& z, I aside) {  // or the lanes left aside would raise flags
   const auto part = [=](auto x) {

@@ -78,6 +78,7 @@ struct Exponential : Kernel {
     return ~endless;
   }
 };
+
 // The special routine of an exponential; evaluate(x) gives the results between the ends.
 template <class T>
 int atTheEnds(T x, T& y, Last<T> last, auto evaluate) {
