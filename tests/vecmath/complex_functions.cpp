@@ -122,6 +122,34 @@ TEST(ComplexFunctions, Inverse) {
   sweep(inverse<zyn_complex16>(), doubles);
 }
 
+// f(x + ih) = f(x) + ih f'(x) for steps so small that nothing is lost
+TEST(ComplexFunctions, StepsGiveDerivatives) {
+  struct Step {
+    const char* name;
+    Function<zyn_complex16> function;
+    long double (*derivative)(long double);
+  };
+  const std::vector<Step> steps = {
+      {"Ln", _arqzLn, [](long double x) { return 1 / x; }},
+      {"Log10", _arqzLog10, [](long double x) { return 1 / (x * std::log(10.0L)); }},
+      {"Asin", _arqzAsin, [](long double x) { return 1 / std::sqrt(1 - x * x); }},
+      {"Acos", _arqzAcos, [](long double x) { return -1 / std::sqrt(1 - x * x); }},
+      {"Atan", _arqzAtan, [](long double x) { return 1 / (1 + x * x); }},
+      {"Asinh", _arqzAsinh, [](long double x) { return 1 / std::sqrt(1 + x * x); }},
+      {"Atanh", _arqzAtanh, [](long double x) { return 1 / (1 - x * x); }},
+  };
+  for (const double step : {1e-130, 1e-200, 1e-300}) {
+    std::vector<zyn_complex16> z = ofSizes<zyn_complex16>(-20, -1, 500), r = z;
+    for (auto& [x, h] : z) x = std::fabs(x), h = step;
+    for (const auto& [name, function, derivative] : steps) {
+      function(static_cast<int>(z.size()), z.data(), r.data());
+      for (std::size_t i = 0; i < z.size(); ++i)
+        ASSERT_NEAR(static_cast<double>(r[i].im / (step * derivative(z[i].re)) - 1), 0, 1.13e-16)
+            << name << z[i];
+    }
+  }
+}
+
 TEST(ComplexFunctions, Logarithm) {
   for (const auto& z : {ofSizes<zyn_complex8>(-100, 100, 5000), ofSizes<zyn_complex8>(-3, 3, 5000),
                         circle<zyn_complex8>(2000)}) {
@@ -196,6 +224,9 @@ TEST(ComplexFunctions, Power) {
   EXPECT_TRUE(within(0.58, worstParts(_arqcPow, a, b, mpc_pow)));
   const auto c = ofSizes<zyn_complex16>(-6, 6, 5000, 1), d = ofSizes<zyn_complex16>(-3, 1, 5000, 2);
   EXPECT_TRUE(within(0.56, worstParts(_arqzPow, c, d, mpc_pow)));
+  const auto tails = ofSizes<zyn_complex16>(-900, -300, 2000, 1),
+             roots = ofSizes<zyn_complex16>(-3, -1, 2000, 2);
+  EXPECT_TRUE(within(0.56, worstParts(_arqzPow, tails, roots, mpc_pow)));
 }
 // Large exponents leave little of what an error in the logarithm next to the unit circle could hide behind.
 TEST(ComplexFunctions, PowerNextToTheUnitCircle) {
@@ -359,6 +390,7 @@ TEST_F(ComplexValues, Special) {
         {{-1, -0.0}, {-inf, -0.0}},
         {{inf, -2}, {0, -pi / 2}},
         {{-2, inf}, {-0.0, pi / 2}},
+        {{-0.0, 1e300}, {-0.0, pi / 2}},
         {{nan, inf}, {0, pi / 2}},
         {{inf, nan}, {0, nan}},
         {{0, nan}, {0, nan}},

@@ -101,13 +101,16 @@ TEST(ComplexProducts, Overflow) {
   expectListed<zyn_complex16>("MulByConj", {_arqzMulByConj}, {{{1e300, 1e300}, {1e300, 1e300}, {inf, 0}, 3}});
   expectListed<zyn_complex8>("Div", {_arqcDiv, _arqcDiv_21},
                              {{{3e38f, 3e38f}, {1e-30f, 1e-30f}, {INFINITY, 0}, 3}});
-  expectListed<zyn_complex16>(
-      "Div", {_arqzDiv, _arqzDiv_50},
-      {{{1e300, 1e300}, {1e-300, 1e-300}, {inf, 0}, 3}, {{1e-310, 1e-310}, {3e-310, 4e-310}, {0.28, -0.04}}});
+  expectListed<zyn_complex16>("Div", {_arqzDiv, _arqzDiv_50},
+                              {{{1e300, 1e300}, {1e-300, 1e-300}, {inf, 0}, 3},
+                               {{1e-310, 1e-310}, {3e-310, 4e-310}, {0.28, -0.04}},
+                               {{0, 0x1p-182}, {0x1p280, 0x1p-340}, {0, 0x1p-462}}});
 }
 
 // All but halfway between two doubles: rounding anything before the result would give the wrong one.
 TEST(ComplexProducts, NextToHalfway) {
+  const zyn_complex16 x = {0x1.0000000000001p0, 0x1p-600}, y = {1.5, 0x1p-600};
+  expectListed<zyn_complex16>("Mul", {_arqzMul, _arqzMul_50}, {{x, y, {0x1.8000000000001p0, 0x1.4p-599}}});
   constexpr double a = 0x1.633005d8fb999p52, b = 0x1.75677623b2771p52, quotient = 0x1.e705a3cef5cc8p-1;
   expectListed<zyn_complex16>("Div", {_arqzDiv},
                               {{{a, a}, {b, 0}, {quotient, quotient}},

@@ -4,6 +4,7 @@
 #pragma once
 #include "vecmath/complex/elementary.hpp"
 #include "vecmath/complex/factors.hpp"
+#include "vecmath/complex/scaled.hpp"
 
 namespace vecmath {
 
@@ -25,27 +26,12 @@ inline ScaledF64 select(I64 mask, ScaledF64 a, ScaledF64 b) {
   return {select(mask, a.number, b.number), select(mask, a.power, b.power)};
 }
 
-// (a - less) 2^(256 power), rounded once, also where the result is subnormal: there a large number, whose
-// last digit is worth as much as the result's, comes and goes.
-inline F64 rounded(F64 a, F64 less, F64 power) {
-  const F64 most = min(max(power, constant<-7.0>), constant<7.0>), size = abs(a);
-  const U64 p = (U64)(most + constant<0x1.8p52>);
-  const F64 least = (F64)((1ull << 52) - (p << 60));  // where normal results begin
-  const I64 subnormal = (most < 0) & (size < least);
-  const F64 large = masked(subnormal, least), sum = large + size;
-  const F64 r = (sum + (((large - sum) + size) - flipSign(less, a))) - large;
-  // The scaling itself is exact and raises no flag.
-  raise(select(subnormal & (a != 0), constant<0x1p-1022>, constant<1.0>) * constant<0x1p-1022>);
-  const F64 half = (F64)((U64)constant<1.0> + (p << 59));
-  return flipSign(r * half * half, a);
-}
 inline F64 product(ScaledF64 a, ScaledF64 b) {
   const auto [most, less] = productParts(a.number, b.number);
-  return rounded(most, less, a.power + b.power);
+  return rounded({most, -less}, a.power + b.power);
 }
 inline F64 quotient(ScaledF64 a, LongF64 b, LongF64 divisor) {
-  const Pair<F64> r = quotientParts(a.number, b, divisor);
-  return rounded(r.high, -r.low, a.power);
+  return rounded(quotientParts(a.number, b, divisor), a.power);
 }
 
 // What tiny numbers are multiplied by to leave room for lower digits; their sines and tangents follow.

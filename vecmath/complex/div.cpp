@@ -3,7 +3,7 @@
 //   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles with each factor in two parts
 //   EP      the plain formula, with the processor's estimate of 1 / |b|² for floats; no number is special
 #include "vecmath/complex/extended.hpp"
-#include "vecmath/complex/products.hpp"
+#include "vecmath/complex/scaled.hpp"
 #include "vecmath/frame/dispatch.hpp"
 
 namespace vecmath {
@@ -75,17 +75,19 @@ struct DivFloatEP : Kernel {
 struct Divisor {
   Pair<F64> square;
   F64 inverse;
-  explicit Divisor(C64 b) {
+  explicit Divisor(Pair<F64> square) : square(square), inverse(1 / sum(square)) {}
+  explicit Divisor(C64 b) : Divisor(squareOf(b)) {}
+  Pair<F64> operator()(Pair<F64> dividend) const {
+    const auto [high, low] = dividend;
+    const F64 first = head(high * inverse);
+    return {first, ((high - first * square.high) + (low - first * square.low)) * inverse};
+  }
+
+ private:
+  static Pair<F64> squareOf(C64 b) {
     const Pair<F64> re = split(b.re), im = split(b.im);
     const Pair<F64> heads = add(re.high * re.high, im.high * im.high);
-    square = join(heads.high, heads.low, squareRest(re) + squareRest(im));
-    inverse = 1 / sum(square);
-  }
-  F64 operator()(const TwoProducts<F64>& dividend) const {
-    const auto [high, low] = dividend.exact;
-    const F64 first = head(high * inverse);
-    const F64 quotient = first + ((high - first * square.high) + (low - first * square.low)) * inverse;
-    return settled(quotient, dividend.plain);
+    return join(heads.high, heads.low, squareRest(re) + squareRest(im));
   }
 };
 
@@ -95,19 +97,21 @@ struct DivDouble : Kernel {
 
   static I64 eval(C64 a, C64 b, C64& r) {
     const Divisor by(b);
-    r = {by({a.re, b.re, a.im, b.im}), by({a.im, b.re, -a.re, b.im})};
+    const auto part = [=](const TwoProducts<F64>& dividend) {
+      return settled(sum(by(dividend.exact)), dividend.plain * by.inverse);
+    };
+    r = {part({a.re, b.re, a.im, b.im}), part({a.im, b.re, -a.re, b.im})};
     return outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | outsideAndNotZero(b, 0x1p-459, 0x1.306fep471) |
            (b.re == 0) | (b.im == 0);
   }
-  // Real and imaginary divisors: their quotients can lie closer to halfway between two doubles than the other
-  // way has digits, but take a single division.
+  // Doubles of any size. The quotients of real and imaginary divisors can lie closer to halfway between two
+  // doubles than the other way has digits, but take a single division.
   static I64 again(C64 a, C64 b, C64& r) {
-    const I64 real = b.im == 0, zero = real & (b.re == 0);  // as all lanes are that need no second way
-    const F64 by = select(zero, constant<1.0>, select(real, b.re, b.im));
-    const C64 plain = timesConjugate(a, b);
-    r = {settled(select(real, a.re, a.im) / by, plain.re), settled(select(real, a.im, -a.re) / by, plain.im)};
-    return outsideAndNotZero(a, 0x1p-459, 0x1p471) | outside(by, 0x1p-459, 0x1p471) | zero |
-           ((b.re != 0) & ~real);
+    const I64 real = b.im == 0, zero = real & (b.re == 0), both = ~real & (b.re != 0);
+    // a / iy is a / i by y.
+    r = byReal(select(real, a, {a.im, -a.re}), select(real, b, {b.im, -b.re}), zero | both);
+    if (signs(both) != 0) r = select(both, byAny(a, select(both, b, {constant<1.0>, constant<1.0>})), r);
+    return zero | outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
   }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
     a = asRead(a), b = asRead(b);
@@ -126,6 +130,28 @@ struct DivDouble : Kernel {
     };
     r = rounded<double>({quotient({a.re, b.re, a.im, b.im}), quotient({a.im, b.re, -a.re, b.im})});
     return isInfinite(r) ? overflow : noError;
+  }
+
+ private:
+  // b.im is zero, which has a say in the signs of other zeros.
+  static C64 byReal(C64 a, C64 b, I64 others) {
+    const F64 by = select(others, constant<1.0>, b.re), zero = masked(~others, b.im);
+    const auto part = [=](F64 x, F64 y) { return select(x == 0, x / by + y * zero, x / by); };
+    return {part(a.re, a.im), part(a.im, -a.re)};
+  }
+  // Leaves a NaN where the digits don't decide how to round.
+  static C64 byAny(C64 a, C64 b) {
+    const auto [square, squarePower] = scaledProducts(b.re, b.re, b.im, b.im);
+    const Divisor by(join(square.exact.high, square.exact.low));
+    const auto part = [&](const ScaledProducts& dividend) {
+      const auto& [exact, lost, plain] = dividend.sum;
+      const auto [high, low] = by({settled(exact.high, plain), exact.low});
+      const F64 power = dividend.power - squarePower, doubt = high * constant<0x1p-74>;
+      const F64 r = rounded({high, low - doubt}, power, F64{});
+      const I64 decided = r == rounded({high, low + doubt}, power, F64{});
+      return select(decided, r, constant<std::numeric_limits<double>::quiet_NaN()>);
+    };
+    return {part(scaledProducts(a.re, b.re, a.im, b.im)), part(scaledProducts(a.im, b.re, -a.re, b.im))};
   }
 };
 

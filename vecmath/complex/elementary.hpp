@@ -96,7 +96,9 @@ struct Elementary : F, ElementaryKernel<V> {
     if constexpr (requires { requires F::realStaysReal; }) r.im = select(z.im == 0, z.im, nan);
     Integers<V> left = ~missing;
     if constexpr (requires { typename F::Again; }) {
-      const Integers<V> served = F::serves(z.re, z.im);
+      const Integers<V> nan = unordered(z.re, z.im);  // comparisons would raise flags for them
+      z = masked(~nan, z);
+      const Integers<V> served = ~nan & F::serves(z.re, z.im);
       if (signs(served) == 0) return left;
       const auto of = [](const C64& z) { return F::template of<typename F::Again>(z); };
       z = masked(served, z);
@@ -177,6 +179,10 @@ struct Exchanged {
   template <class N>
   static C64 of(const C64& z) {
     const C64 r = F::template of<N>({z.im, z.re});
+    return {r.im, r.re};
+  }
+  static C64 far(const C64& z) {
+    const C64 r = F::far({z.im, z.re});
     return {r.im, r.re};
   }
 };

@@ -5,6 +5,7 @@
 // The other one is y^2 / m. From there tan t = c / x and 2L = ln(1 + w) come without a difference that could
 // cancel. Errors of both parts, however small: 0.506 ulp in double, 0.501 in float.
 #include "vecmath/complex/elementary.hpp"
+#include "vecmath/complex/scaled.hpp"
 
 namespace vecmath {
 
@@ -34,6 +35,53 @@ N size(F64 x) {
   return number<N>(abs(x));
 }
 
+// Doubles of other sizes are served on vectors too. Tiny parts are the steps of complex-step derivatives: one
+// part of the result is proportional to them, and the other one doesn't notice them. So larger ones stand in,
+// and what is tiny of the result is made as much smaller. From 2^60 on the functions are what F::far says.
+template <class F>
+struct Everywhere : F {
+  struct Again;
+  static I32 serves(F32, F32) { return I32{}; }
+  static I64 serves(F64 x, F64 y) {
+    const F64 larger = max(abs(x), abs(y)), most = min(max(larger, constant<1.0>), constant<0x1p60>);
+    // No derivative is smaller than 1 / 2 most^2.
+    const auto vanishes = [=](F64 part) { return (part != 0) & (abs(part) < 0x1p-1021 * most * most); };
+    return larger < 0x1p60 ? (larger != 1) & ~vanishes(x) & ~vanishes(y) : isFar(x, y);
+  }
+  template <class N>
+  static C64 of(const C64& z) {
+    return F::template of<N>(z);
+  }
+  template <class N>
+  requires std::is_same_v<N, Again>
+  static C64 of(const C64& z) {
+    const I64 far = max(abs(z.re), abs(z.im)) >= 0x1p60;
+    const StandIn x(masked(~far, z.re)), y(masked(~far, z.im));
+    const C64 r = F::template of<LongF64>({x.part, y.part});
+    // Next to zero each part follows its own, else both follow the tiny one.
+    const auto part = [](F64 r, F64 own, const StandIn& x, const StandIn& y) {
+      return select(abs(r) < 0x1p-80, r * select(abs(own) < 0x1p-40, x.back, y.back), r);
+    };
+    const C64 near = {part(r.re, z.re, x, y), part(r.im, z.im, y, x)};
+    return signs(far) == 0 ? near
+                           : select(far, F::far(select(far, z, {constant<0x1p60>, constant<0x1p60>})), near);
+  }
+
+ private:
+  struct StandIn {  // in [2^-330, 2^-202) for what is smaller, by a power of 2^128
+    F64 part, back;
+    explicit StandIn(F64 x) {
+      const I64 missing = (821ll << 52) - 1 - (I64)min(abs(x), constant<0x1p-203>), one = (I64)constant<1.0>;
+      const I64 power = missing & 7ll << 59;
+      part = x * (F64)(one + power), back = (F64)(one - power);
+    }
+  };
+};
+// ln |2z|
+inline F64 farSize(const Polar<Far>& z) {
+  return 0.5 * sum(sumOf(z.twiceLog, {constant<0x1.62e42fefa38p0>, constant<0x1.ef35793c7673p-44>}));
+}
+
 struct AcosOf {
   static constexpr auto single = extCAcos;
   template <class N>
@@ -41,12 +89,16 @@ struct AcosOf {
     const ArcCosine<N> r(size<N>(z.re), size<N>(z.im));
     return {sum(angle(r.c, number<N>(z.re))), flipSign(r.size(), -z.im)};
   }
+  static C64 far(const C64& z) {
+    const Polar<Far> r(z);
+    return {sum(r.angle), flipSign(farSize(r), -z.im)};
+  }
 };
-struct AcoshOf : AcosOf {
+struct AcoshOf : Everywhere<AcosOf> {
   static constexpr auto single = extCAcosh;
   template <class N>
   static C64 of(const C64& z) {
-    const C64 acos = AcosOf::of<N>(z);
+    const C64 acos = Everywhere<AcosOf>::of<N>(z);
     return {abs(acos.im), flipSign(acos.re, z.im)};
   }
 };
@@ -56,6 +108,10 @@ struct AsinOf : AcosOf {
   static C64 of(const C64& z) {
     const ArcCosine<N> r(size<N>(z.re), size<N>(z.im));
     return {flipSign(sum(angle(size<N>(z.re), r.c)), z.re), flipSign(r.size(), z.im)};
+  }
+  static C64 far(const C64& z) {
+    const Polar<Far> r({abs(z.im), z.re});
+    return {flipSign(sum(r.angle), z.re), flipSign(farSize(r), z.im)};
   }
 };
 
@@ -72,6 +128,13 @@ struct AtanhOf {
     return {flipSign(0.25 * sum(logarithm(timesPower(x, 4) / D, constant<1.0>)), z.re),
             flipSign(0.5 * sum(angle(timesPower(y, 2), sumOf(timesPower(d, 2), timesPower(D, -1)))), z.im)};
   }
+  static C64 far(const C64& z) {  // 1 / z + i pi / 2
+    const auto joined = [](const ScaledProducts& a) { return join(a.sum.exact.high, a.sum.exact.low); };
+    const ScaledProducts x = scaledProducts(abs(z.re), constant<1.0>, F64{}, F64{});
+    const ScaledProducts square = scaledProducts(z.re, z.re, z.im, z.im);
+    return {flipSign(rounded(joined(x) / joined(square), x.power - square.power), z.re),
+            flipSign(constant<M_PI_2>, z.im)};
+  }
 
  private:
   template <class N>
@@ -84,17 +147,17 @@ struct AtanhOf {
 };
 
 template <class V>
-using Acos = Elementary<V, AcosOf, 3>;
+using Acos = Elementary<V, Everywhere<AcosOf>, 3>;
 template <class V>
-using Asin = Elementary<V, AsinOf>;
+using Asin = Elementary<V, Everywhere<AsinOf>>;
 template <class V>
-using Atan = Elementary<V, Exchanged<AtanhOf, extCAtan>>;
+using Atan = Elementary<V, Everywhere<Exchanged<AtanhOf, extCAtan>>>;
 template <class V>
 using Acosh = Elementary<V, AcoshOf>;
 template <class V>
-using Asinh = Elementary<V, Exchanged<AsinOf, extCAsinh>>;
+using Asinh = Elementary<V, Everywhere<Exchanged<AsinOf, extCAsinh>>>;
 template <class V>
-using Atanh = Elementary<V, AtanhOf>;
+using Atanh = Elementary<V, Everywhere<AtanhOf>>;
 
 }  // namespace
 

@@ -15,10 +15,9 @@ struct LnOf {
   static Integers<V> pole(V x, V y) {
     return (x == 0) & (y == 0);
   }
-  using Again = Limit;
   template <class V>
-  static Integers<V> serves(V x, V y) {
-    return pole(x, y) | (~unordered(x, y) & (isInfinite(x) | isInfinite(y)));
+  static Integers<V> isLimit(V x, V y) {
+    return pole(x, y) | isInfinite(x) | isInfinite(y);
   }
   template <class N>
   static C64 of(const C64& z) {
@@ -42,10 +41,28 @@ struct Log10Of : LnOf {
   }
 };
 
+// Zeros, infinities and doubles of any size are served on vectors too.
+template <class F>
+struct Everywhere : F {
+  struct Again;
+  static I32 serves(F32 x, F32 y) { return F::isLimit(x, y); }
+  static I64 serves(F64 x, F64 y) { return F::isLimit(x, y) | isFar(x, y); }
+  template <class N>
+  static C64 of(const C64& z) {
+    return F::template of<N>(z);
+  }
+  template <class N>
+  requires std::is_same_v<N, Again>
+  static C64 of(const C64& z) {
+    const I64 limit = F::isLimit(z.re, z.im);
+    return select(limit, F::template of<Limit>(masked(limit, z)), F::template of<Far>(harmless(z, limit)));
+  }
+};
+
 template <class V>
-using Ln = Elementary<V, LnOf>;
+using Ln = Elementary<V, Everywhere<LnOf>>;
 template <class V>
-using Log10 = Elementary<V, Log10Of>;
+using Log10 = Elementary<V, Everywhere<Log10Of>>;
 
 }  // namespace
 

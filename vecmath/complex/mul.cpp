@@ -3,7 +3,7 @@
 //   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles by exact products
 //   EP      the plain formula, and the same as HA where it has lost 10 (float) or 20 binary digits
 #include "vecmath/complex/extended.hpp"
-#include "vecmath/complex/products.hpp"
+#include "vecmath/complex/scaled.hpp"
 #include "vecmath/frame/dispatch.hpp"
 
 namespace vecmath {
@@ -61,6 +61,14 @@ struct MulDouble : Kernel {
     r = {settled(sum(re.exact), re.plain), settled(sum(im.exact), im.plain)};
     return outsideAndNotZero(a, 0x1p-459, 0x1.6a09ep510) | outsideAndNotZero(b, 0x1p-459, 0x1.6a09ep510);
   }
+  static I64 again(C64 a, C64 b, C64& r) {  // doubles of any size
+    const auto part = [](const ScaledProducts& p) {
+      const auto& [exact, lost, plain] = p.sum;
+      return rounded({settled(exact.high, plain), exact.low}, p.power, lost);
+    };
+    r = {part(scaledProducts(a.re, b.re, -a.im, b.im)), part(scaledProducts(a.im, b.re, a.re, b.im))};
+    return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+  }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
     a = asRead(a), b = asRead(b);
     if (!isFinite(a) || !isFinite(b)) {
@@ -86,7 +94,17 @@ struct MulEP : Exact {
     r = {p - q, s + t};
     return ~((abs(q) * share < abs(r.re)) & (abs(t) * share < abs(r.im)));
   }
-  static auto again(Numbers a, Numbers b, Numbers& r) { return Exact::eval(a, b, r); }
+  static auto again(Numbers a, Numbers b, Numbers& r) {
+    auto left = Exact::eval(a, b, r);
+    if constexpr (requires { &Exact::again; })
+      if (signs(left) != 0) [[unlikely]] {
+        Numbers other;
+        const auto still = Exact::again(a, b, other);
+        r = select(left, other, r);
+        left &= still;
+      }
+    return left;
+  }
   static int special(Number a, Number b, Number& r) {
     Exact::special(a, b, r);
     return noError;
@@ -103,8 +121,8 @@ struct ByConjugate : K {
   static auto eval(Numbers a, Numbers b, Numbers& r) { return K::eval(a, conjugate(b), r); }
   static int special(Number a, Number b, Number& r) { return K::special(a, conjugate(b), r); }
 };
-template <class K>
-struct ByConjugateEP : ByConjugate<K> {
+template <class K>  // of kernels with a second way
+struct ByConjugateAgain : ByConjugate<K> {
   using typename ByConjugate<K>::Numbers;
   static auto again(Numbers a, Numbers b, Numbers& r) { return K::again(a, conjugate(b), r); }
 };
@@ -113,9 +131,9 @@ struct ByConjugateEP : ByConjugate<K> {
 
 ARQ_EXPORT(c, Mul, MulFloat, MulFloat, MulFloatEP, 9.29f, 9.29f, 3.977f)
 ARQ_EXPORT(z, Mul, MulDouble, MulDouble, MulDoubleEP, 62.608f, 62.608f, 8.608f)
-ARQ_EXPORT(c, MulByConj, ByConjugate<MulFloat>, ByConjugate<MulFloat>, ByConjugateEP<MulFloatEP>, 9.29f,
+ARQ_EXPORT(c, MulByConj, ByConjugate<MulFloat>, ByConjugate<MulFloat>, ByConjugateAgain<MulFloatEP>, 9.29f,
            9.29f, 3.979f)
-ARQ_EXPORT(z, MulByConj, ByConjugate<MulDouble>, ByConjugate<MulDouble>, ByConjugateEP<MulDoubleEP>, 62.525f,
-           62.525f, 8.611f)
+ARQ_EXPORT(z, MulByConj, ByConjugateAgain<MulDouble>, ByConjugateAgain<MulDouble>,
+           ByConjugateAgain<MulDoubleEP>, 62.525f, 62.525f, 8.611f)
 
 }  // namespace vecmath

@@ -12,9 +12,9 @@ namespace vecmath {
 namespace {
 
 // With numbers of type N, and factors of e^(b ln a) of type F
-template <class N, class F>
+template <class N, class F, class Point = N>
 C64 powerOf(const C64& a, const C64& b) {
-  const Polar<N> polar(a);
+  const Polar<Point> polar(a);
   const N size = shortened(timesPower(polar.twiceLog, 0.5)), angle = shortened(flipSign(polar.angle, a.im));
   const N re = number<N>(b.re), im = number<N>(b.im);
   const F64 sign = b.re * leading(angle) + b.im * leading(size);  // for an angle of zero
@@ -65,7 +65,8 @@ struct Pow : ElementaryKernel<V> {
   }
   // Results and phases of any size, powers of zero, and missing data
   static Integers<V> again(Numbers a, Numbers b, Numbers& r) {
-    const Integers<V> left = leftAside(a, b), origin = isZero(a);
+    Integers<V> left = leftAside(a, b);
+    const Integers<V> origin = isZero(a);
     const Integers<V> nan = unordered(a.re, a.im) | unordered(b.re, b.im);
     const Integers<V> infinite = isInfinite(a.re) | isInfinite(a.im) | isInfinite(b.re) | isInfinite(b.im);
     const Integers<V> missing = nan & ~infinite;
@@ -78,6 +79,15 @@ struct Pow : ElementaryKernel<V> {
         r = byHalves(of, x, y);
       else
         r = of(x, y);
+    }
+    if constexpr (!isFloat<V>) {  // bases of any size, and exponents with a tiny imaginary part
+      const C64 base = masked(~nan, a), exponent = masked(~nan, b);
+      const I64 far = left & ~nan & isFar(base.re, base.im) & ~aside(exponent, {0x1p200, 0x1p200, 0x1p-900}) &
+                      ((exponent.re == 0) | (abs(exponent.re) > 0x1p-60));
+      if (signs(far) != 0) {
+        r = select(far, powerOf<LongF64, ScaledF64, Far>(harmless(a, ~far), harmless(b, ~far)), r);
+        left &= ~far;
+      }
     }
     r = select(vanishing, {V{}, flipSign(V{}, masked(b.im != 0, -b.im))}, r);
     const V sums = sum(sum(masked(missing, a.re), masked(missing, a.im)),

@@ -11,12 +11,15 @@ namespace vecmath {
 template <class N>
 struct TwoProducts {
   Pair<N> exact;
+  N lost;   // what that has lost
   N plain;  // one addition, which gives a sum of zero its sign
   TwoProducts(N a, N b, N c, N d) {
     const Pair<N> p = multiply(a, b), q = multiply(c, d), sum = add(p.high, q.high), rest = add(p.low, q.low);
     plain = sum.high;
     exact.high = plain + rest.high;
-    exact.low = ((plain - exact.high) + rest.high) + (sum.low + rest.low);
+    const Pair<N> last = add(sum.low, rest.low), low = add((plain - exact.high) + rest.high, last.high);
+    exact.low = low.high;
+    lost = low.low + last.low;
   }
 };
 // Long doubles that stand for the whole sum of both parts when they are rounded once more: where digits are

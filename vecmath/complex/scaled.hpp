@@ -1,0 +1,61 @@
+// Doubles of any size as a number near 1 and a power of 2^256, for what would leave their range on the way.
+#pragma once
+#include "vecmath/complex/products.hpp"
+
+namespace vecmath {
+
+// a.high with an odd last digit where a.low is lost, so that it doesn't look like halfway between two numbers
+// when it is rounded once more. Both parts must be added already.
+inline F64 toOdd(Pair<F64> a) {
+  const I64 step = ((I64)flipSign(a.low, a.high) < 0) | 1, even = ((I64)a.high & 1) == 0;
+  return (F64)((I64)a.high + (step & even & (a.low != 0)));
+}
+// a 2^(256 power), rounded once, also where the result is subnormal: there a large number, whose last digit
+// is worth as much as the result's, comes and goes. Products and quotients can be all but halfway between two
+// doubles: they add the `rest` that `a` lacks, be it zero, and no digit is lost before the result.
+inline F64 rounded(Pair<F64> a, F64 power, auto... rest) {
+  const F64 most = min(max(power, constant<-7.0>), constant<7.0>), size = abs(a.high);
+  const U64 p = (U64)(most + constant<0x1.8p52>);
+  const F64 least = (F64)((1ull << 52) - (p << 60));            // where normal results begin
+  const I64 subnormal = (most < 0) & ((I64)size < (I64)least);  // as integers: NaNs raise no flag
+  const F64 large = masked(subnormal, least), sum = large + size;
+  F64 low = (large - sum) + size;
+  if constexpr (sizeof...(rest) == 0) {
+    low += flipSign(a.low, a.high);
+  } else {
+    const Pair<F64> exact = add(low, flipSign(a.low, a.high));
+    low = toOdd({exact.high, (exact.low + ... + flipSign(rest, a.high))});
+  }
+  const F64 r = (sum + low) - large;
+  // The scaling itself is exact and raises no flag.
+  raise(select(subnormal & (a.high != 0), constant<0x1p-1022>, constant<1.0>) * constant<0x1p-1022>);
+  const F64 half = (F64)((U64)constant<1.0> + (p << 59));
+  return flipSign(r * half * half, a.high);
+}
+
+// a b + c d for doubles of any size: `sum` times 2^(256 power)
+struct ScaledProducts {
+  TwoProducts<F64> sum;
+  F64 power;
+};
+inline ScaledProducts scaledProducts(F64 a, F64 b, F64 c, F64 d) {
+  struct Near {  // x = number 2^(256 power - 1023), where 1 <= |number| < 2^256 unless x is subnormal
+    F64 number, power;
+    explicit Near(F64 x) {
+      const U64 p = (U64)x >> 60 & 7;
+      number = x * (F64)((2046ull << 52) - (p << 60));
+      power = toDouble((I64)p);
+    }
+  };
+  const Near x(a), y(b), u(c), v(d);
+  const F64 first = masked((a != 0) & (b != 0), x.power + y.power);
+  const F64 second = masked((c != 0) & (d != 0), u.power + v.power), power = max(first, second);
+  // The smaller product keeps its distance from the other one as long as its digits matter.
+  const auto placed = [=](F64 number, F64 own) {
+    const F64 distance = max(own - power, constant<-3.0>) + constant<0x1.8p52>;
+    return number * (F64)((U64)constant<4.0> + ((U64)distance << 60));
+  };
+  return {{placed(x.number, first), y.number, placed(u.number, second), v.number}, power - 8};
+}
+
+}  // namespace vecmath
