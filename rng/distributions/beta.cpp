@@ -94,9 +94,10 @@ std::int32_t cheng(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
     apply(Kernels<T>::ln, 2 * m, u, u);
     apply(Kernels<T>::ln, m, rest, rest);
     for (std::int32_t k = 0; k < m; ++k) v[k] = (u[2 * k] - rest[k]) * lambda;
-    apply(Kernels<T>::exp, m, v, w);
+    const Slot slot = sum >= 1e6 ? slotHA : Kernels<T>::fast;
+    callKernel(Kernels<T>::exp, slot, m, v, w);
     for (std::int32_t k = 0; k < m; ++k) lnSum[k] = w[k] * p + q;
-    apply(Kernels<T>::ln, m, lnSum, lnSum);
+    callKernel(Kernels<T>::ln, slot, m, lnSum, lnSum);
     std::int32_t accepted = 0;
     for (std::int32_t k = 0; k < m; ++k) {
       const T limit = u[2 * k] + u[2 * k] + u[2 * k + 1];
@@ -129,12 +130,12 @@ std::int32_t standard(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
 }
 
 template <class T>
-WIDEST void stretch(std::int32_t n, T* r, T a, T beta, bool isMirrored) {
+void stretch(std::int32_t n, T* r, T a, T beta, bool isMirrored) {
   const T end = a + beta;
-  for (std::int32_t k = 0; k < n; ++k) {
+  each(n, [=](std::int32_t k) {
     const T x = a + beta * (isMirrored ? 1 - r[k] : r[k]), atLeast = a > x ? a : x;
     r[k] = end < atLeast ? end : atLeast;
-  }
+  });
 }
 template <class T>
 std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T beta) {

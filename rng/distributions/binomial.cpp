@@ -195,7 +195,7 @@ struct Table {
   Table(std::int32_t trials, const Folded& of) : a((trials + 1.0) * (of.p / of.q)), odds(of.p / of.q) {
     const std::int32_t k = count(trials, of.q);
     double p[most + 1];
-    callKernel(Kernels<double>::powx, slotHA, 1, &of.q, double(trials), p);
+    p[0] = std::exp(trials * std::log1p(-of.p));
     for (std::int32_t j = 1; j < k; ++j) p[j] = j > trials ? 0 : p[j - 1] * (a / j - odds);
     p[k] = 0;
     for (std::int32_t j = k; j-- > 0;) p[j] += p[j + 1];  // from the small ones on

@@ -6,8 +6,8 @@ namespace rng {
 namespace {
 
 template <class T>
-WIDEST void scale(std::int32_t n, T* r, T a, T beta) {
-  for (std::int32_t k = 0; k < n; ++k) r[k] = r[k] * beta + a;
+void scale(std::int32_t n, T* r, T a, T beta) {
+  each(n, [=](std::int32_t k) { r[k] = r[k] * beta + a; });
 }
 template <class T>
 std::int32_t cauchy(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
@@ -15,20 +15,22 @@ std::int32_t cauchy(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
   if (n <= 0) return 0;
   const std::int32_t status = draw(stream, n, r, -quarter, quarter);
   if (status < 0) return status;
+  const PlainRegisters plain;
   apply(Kernels<T>::tan, n, r, r);
   scale(n, r, a, beta);
   return status;
 }
 
 template <class T>
-WIDEST void stretch(std::int32_t n, T* r, T b, T beta) {
-  for (std::int32_t k = 0; k < n; ++k) {
+void stretch(std::int32_t n, T* r, T b, T beta) {
+  each(n, [=](std::int32_t k) {
     const T x = r[k] * beta + b;
     r[k] = b > x ? b : x;
-  }
+  });
 }
 template <class T>
 void exponentials(std::int32_t n, T* r, T b, T beta) {
+  const PlainRegisters plain;
   apply(Kernels<T>::exp, n, r, r);
   stretch(n, r, b, beta);
 }

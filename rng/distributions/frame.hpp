@@ -19,44 +19,77 @@ inline std::int32_t draw(StreamHeader* stream, std::int32_t n, float* r, float a
   return _ebosRngUniform(0, stream, n, r, a, b);
 }
 
+// One number is what many programs ask for. Its part is compiled for itself: loops and blocks come to
+// nothing.
+template <class Part>
+[[gnu::noinline, gnu::flatten]] std::int32_t one(Part& part) {
+  return part(0, 1);
+}
 // Calls part(start, count) for at most `size` results at a time until one fails, and answers as the last.
 template <class Part>
 std::int32_t inParts(std::int64_t n, std::int32_t size, Part part) {
+  if (n == 1) return one(part);
   std::int32_t status = 0;
   for (std::int64_t start = 0; start < n && status >= 0; start += size)
     status = part(start, static_cast<std::int32_t>(std::min<std::int64_t>(size, n - start)));
   return status;
 }
 
+// Calls f(k) for k from 0 to n - 1, in the widest vectors; few numbers are done before those are under way.
+template <class F>
+WIDEST void eachWidely(std::int32_t n, const F& shared) {
+  const F f = shared;  // what it holds stays in registers
+  for (std::int32_t k = 0; k < n; ++k) f(k);
+}
+template <class F>
+void each(std::int32_t n, const F& f) {
+  if (n >= 16) return eachWidely(n, f);
+  for (std::int32_t k = 0; k < n; ++k) f(k);
+}
+
 // ---- Vector math ----
 
 template <class T>
 struct Kernels;
-#define KERNELS(T, letter, accuracy)                                      \
-  template <>                                                             \
-  struct Kernels<T> {                                                     \
-    static constexpr Slot fast = accuracy;                                \
-    static constexpr auto& ln = zyn_arq_kernel_##letter##Ln_ttab;         \
-    static constexpr auto& exp = zyn_arq_kernel_##letter##Exp_ttab;       \
-    static constexpr auto& tan = zyn_arq_kernel_##letter##Tan_ttab;       \
-    static constexpr auto& sin = zyn_arq_kernel_##letter##Sin_ttab;       \
-    static constexpr auto& sinCos = zyn_arq_kernel_##letter##SinCos_ttab; \
-    static constexpr auto& powx = zyn_arq_kernel_##letter##Powx_ttab;     \
-    static constexpr auto& erfInv = zyn_arq_kernel_##letter##ErfInv_ttab; \
+#define FEW(letter, function) \
+  extern "C" const decltype(zyn_arq_kernel_##letter##function##_ttab) few_##letter##function;
+#define KERNEL(name, letter, function) \
+  static constexpr VectorFunction name{zyn_arq_kernel_##letter##function##_ttab, few_##letter##function};
+#define KERNELS(T, letter, accuracy)       \
+  FEW(letter, Ln)                          \
+  FEW(letter, Exp)                         \
+  FEW(letter, Tan)                         \
+  FEW(letter, Sin)                         \
+  FEW(letter, SinCos)                      \
+  FEW(letter, Powx)                        \
+  FEW(letter, ErfInv)                      \
+  template <>                              \
+  struct Kernels<T> {                      \
+    static constexpr Slot fast = accuracy; \
+    KERNEL(ln, letter, Ln)                 \
+    KERNEL(exp, letter, Exp)               \
+    KERNEL(tan, letter, Tan)               \
+    KERNEL(sin, letter, Sin)               \
+    KERNEL(sinCos, letter, SinCos)         \
+    KERNEL(powx, letter, Powx)             \
+    KERNEL(erfInv, letter, ErfInv)         \
   };
 KERNELS(double, d, slotEP)
 KERNELS(float, s, slotLA)
 #undef KERNELS
+#undef KERNEL
+#undef FEW
 
 // A function over n numbers, as fast as it comes
 template <class T>
-void apply(void (*const (&table)[3])(int, const T*, T*), std::int32_t n, const T* x, T* r) {
-  callKernel(table, Kernels<T>::fast, n, x, r);
+[[gnu::always_inline]] inline void apply(const VectorFunction<void(int, const T*, T*)>& function,
+                                         std::int32_t n, const T* x, T* r) {
+  callKernel(function, Kernels<T>::fast, n, x, r);
 }
 // One number for a set-up, in high accuracy
 template <class T>
-T accurate(void (*const (&table)[3])(int, const T*, T*), T x) {
-  callKernel(table, slotHA, 1, &x, &x);
+T accurate(const VectorFunction<void(int, const T*, T*)>& function, T x) {
+  callKernel(function, slotHA, 1, &x, &x);
   return x;
 }
 
@@ -115,52 +148,56 @@ int answerAll(VectorMathErrorContext* context) {
   return 0;
 }
 
-// Floating-point exceptions neither trap nor leave flags.
+// Floating-point exceptions neither trap nor leave flags. (Those of the x87 unit stay as they are: only a few
+// set-ups use it, and it takes as long to read them as to compute a number.)
 class QuietExceptions {
  public:
   QuietExceptions() {
-    asm volatile("stmxcsr %0" : "=m"(mxcsr_));
-    asm volatile("fnstcw %0" : "=m"(control_));
-    if ((mxcsr_ & sseMasks) != sseMasks) _mm_setcsr(mxcsr_ | sseMasks);
-    clear();
-    if ((control_ & x87Masks) != x87Masks) setControl(control_ | x87Masks);
+    if (quiet_.mxcsr != found_.mxcsr) _mm_setcsr(quiet_.mxcsr);
+    if (quiet_.control != found_.control) setControl(quiet_.control);
   }
   ~QuietExceptions() {
-    clear();
-    if ((control_ & x87Masks) != x87Masks) setControl(control_);
-    _mm_setcsr(mxcsr_);
+    if (quiet_.control != found_.control) setControl(found_.control);
+    _mm_setcsr(found_.mxcsr);
   }
   QuietExceptions(const QuietExceptions&) = delete;
   QuietExceptions& operator=(const QuietExceptions&) = delete;
 
  private:
-  static constexpr unsigned sseMasks = 0x1F80, x87Masks = 0x3F;
-  static void clear() {
-    unsigned short status;
-    asm volatile("fnstsw %0" : "=m"(status));
-    if ((status & 0x80FF) != 0) asm volatile("fnclex");  // which is slow
+  static vecmath::ControlRegisters masked(vecmath::ControlRegisters registers) {
+    registers.mxcsr |= 0x1F80;
+    registers.control |= 0x3F;
+    return registers;
   }
-  static void setControl(unsigned short control) { asm volatile("fldcw %0" : : "m"(control)); }
+  static void setControl(unsigned short control) {
+    asm volatile("fnclex");  // a flag that is up would trap once it is unmasked
+    asm volatile("fldcw %0" : : "m"(control));
+  }
 
-  unsigned mxcsr_;
-  unsigned short control_;
+  const vecmath::ControlRegisters found_, quiet_ = masked(found_);
+  const PlainRegisters plain_{quiet_};
 };
 
 // Special values go to `answer` alone.
 class Answering {
  public:
-  explicit Answering(VectorMathErrorCallback answer)
-      : mode_(_arqSetMode(ARQ_ERRMODE_CALLBACK)), callback_(_arqSetErrorCallBack(answer)) {}
+  explicit Answering(VectorMathErrorCallback answer) {
+    thread_.mode = (mode_ & ~vecmath::errorField) | ARQ_ERRMODE_CALLBACK;
+    thread_.callback = answer;
+  }
   ~Answering() {
-    _arqSetErrorCallBack(callback_);
-    _arqSetMode(mode_);  // last, since setting a callback changes the mode too
+    // Where flushing had no value before, it keeps the one that kernel calls have left.
+    const unsigned flushing = (mode_ & vecmath::flushField) != 0 ? 0 : thread_.mode & vecmath::flushField;
+    thread_.mode = mode_ | flushing;
+    thread_.callback = callback_;
   }
   Answering(const Answering&) = delete;
   Answering& operator=(const Answering&) = delete;
 
  private:
-  unsigned mode_;
-  VectorMathErrorCallback callback_;
+  vecmath::VectorMathThreadState& thread_ = vecmath::threadState;
+  const unsigned mode_ = vecmath::vectorMathMode();
+  const VectorMathErrorCallback callback_ = thread_.callback;
 };
 
 // The compiler would move arithmetic across changes of the control registers.

@@ -47,14 +47,14 @@ struct Candidates {
 };
 
 template <class T>
-WIDEST void cube(std::int32_t n, const T* uniform, const T* normal, T c, T* cubes, T* doubts) {
-  for (std::int32_t k = 0; k < n; ++k) {
+void cube(std::int32_t n, const T* uniform, const T* normal, T c, T* cubes, T* doubts) {
+  each(n, [=](std::int32_t k) {
     const T x = normal[k], xx = x * x, root = c * x + 1, v = root * root * root;
     cubes[k] = v;
     // 0 to accept, negative to reject, 1 to look at more closely, which few need
     const T margin = 1 - static_cast<T>(0.0331) * xx * xx - uniform[k];
     doubts[k] = v > 0 ? (margin > 0 ? T{0} : T{1}) : T{-1};
-  }
+  });
 }
 
 template <class T>
@@ -175,11 +175,11 @@ std::int32_t exponential(StreamHeader* stream, std::int32_t n, float* r) {
 }
 
 template <class T>
-WIDEST void stretch(std::int32_t n, T* r, T a, T beta) {
-  for (std::int32_t k = 0; k < n; ++k) {
+void stretch(std::int32_t n, T* r, T a, T beta) {
+  each(n, [=](std::int32_t k) {
     const T x = r[k] * beta + a;
     r[k] = a > x ? a : x;
-  }
+  });
 }
 template <class T>
 std::int32_t gamma(StreamHeader* stream, std::int32_t n, T* r, T alpha, T a, T beta) {
@@ -231,6 +231,7 @@ struct Product {
 template <class T>
 std::int32_t chiSquare(StreamHeader* stream, std::int32_t n, T* r, std::int32_t v) {
   const Answering answering(answerSingularity<T>);
+  const PlainRegisters plain;
   if (v == 1 || v == 3)
     return fold(
         stream, n, r, v, [](auto... a) { return normal(a...); }, Square<T>());

@@ -29,11 +29,11 @@ int answer(VectorMathErrorContext* context) {
 }
 
 template <class T>
-WIDEST void separate(std::int32_t n, const T* pairs, T* u, T* angle) {
-  for (std::int32_t k = 0; k < n; ++k) {
+void separate(std::int32_t n, const T* pairs, T* u, T* angle) {
+  each(n, [=](std::int32_t k) {
     u[k] = pairs[2 * k];
     angle[k] = pairs[2 * k + 1] * static_cast<T>(6.283185307179586);
-  }
+  });
 }
 template <class T>
 void toPolar(std::int32_t n, const T* pairs, T* radius, T* angle) {
@@ -45,13 +45,13 @@ void toPolar(std::int32_t n, const T* pairs, T* radius, T* angle) {
 }
 
 template <class T>
-WIDEST void scale(std::int32_t n, T* r, T sigma, T a) {
-  for (std::int32_t k = 0; k < n; ++k) r[k] = r[k] * sigma + a;
+void scale(std::int32_t n, T* r, T sigma, T a) {
+  each(n, [=](std::int32_t k) { r[k] = r[k] * sigma + a; });
 }
 
 template <class T>
-WIDEST void project(std::int32_t n, const T* radius, const T* sine, T* r, T sigma, T a) {
-  for (std::int32_t k = 0; k < n; ++k) r[k] = radius[k] * sigma * sine[k] + a;
+void project(std::int32_t n, const T* radius, const T* sine, T* r, T sigma, T a) {
+  each(n, [=](std::int32_t k) { r[k] = radius[k] * sigma * sine[k] + a; });
 }
 template <class T>
 std::int32_t boxMuller(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma) {
@@ -67,11 +67,11 @@ std::int32_t boxMuller(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma)
 }
 
 template <class T>
-WIDEST void projectBoth(std::int32_t n, const T* radius, const T* sine, const T* cosine, T* r) {
-  for (std::int32_t k = 0; k < n; ++k) {
+void projectBoth(std::int32_t n, const T* radius, const T* sine, const T* cosine, T* r) {
+  each(n, [=](std::int32_t k) {
     r[2 * k] = radius[k] * sine[k];
     r[2 * k + 1] = radius[k] * cosine[k];
-  }
+  });
 }
 template <class T>
 void bothOfPairs(std::int32_t n, const T* pairs, T* r) {

@@ -6,11 +6,11 @@ namespace {
 
 constexpr std::int32_t block = 1024;
 
-WIDEST void roundDown(std::int32_t n, const double* x, std::int32_t* r, double last) {
-  for (std::int32_t k = 0; k < n; ++k) {
+void roundDown(std::int32_t n, const double* x, std::int32_t* r, double last) {
+  each(n, [=](std::int32_t k) {
     const double floor = std::floor(x[k]);
     r[k] = static_cast<std::int32_t>(floor < last ? floor : last);
-  }
+  });
 }
 
 std::int32_t words(StreamHeader* stream, std::int32_t n, void* r) {

@@ -11,12 +11,12 @@ T atLeast(T a, T x) {  // a NaN stays
 }
 
 template <class T>
-WIDEST void stretch(std::int32_t n, T* r, T a, T beta) {
-  for (std::int32_t k = 0; k < n; ++k) r[k] = atLeast(a, r[k] * beta + a);
+void stretch(std::int32_t n, T* r, T a, T beta) {
+  each(n, [=](std::int32_t k) { r[k] = atLeast(a, r[k] * beta + a); });
 }
 template <class T>
-WIDEST void stretchNegative(std::int32_t n, T* r, T a, T beta) {
-  for (std::int32_t k = 0; k < n; ++k) r[k] = atLeast(a, a - r[k] * beta);
+void stretchNegative(std::int32_t n, T* r, T a, T beta) {
+  each(n, [=](std::int32_t k) { r[k] = atLeast(a, a - r[k] * beta); });
 }
 template <class T>
 void negate(std::int32_t n, T* r) {
@@ -44,8 +44,9 @@ template <class T>
 std::int32_t gumbel(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
   if (n <= 0) return 0;
   return quietly(answerAll<T>, [=] {
-    const std::int32_t status = exponential(stream, n, r, T{0}, T{1});
+    const std::int32_t status = drawLogarithms(stream, n, r);
     if (status < 0) return status;
+    stretchNegative(n, r, T{0}, T{1});
     apply(Kernels<T>::ln, n, r, r);
     for (std::int32_t k = 0; k < n; ++k) r[k] = r[k] * beta + a;
     return status;
@@ -54,9 +55,9 @@ std::int32_t gumbel(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
 
 // The second number of a pair tells the side.
 template <class T>
-WIDEST void chooseSides(std::int32_t n, const T* pairs, T* r, T a, T beta) {
-  for (std::int32_t k = 0; k < n; ++k)
-    r[k] = a + (pairs[2 * k + 1] <= static_cast<T>(0.5) ? -beta : beta) * r[k];
+void chooseSides(std::int32_t n, const T* pairs, T* r, T a, T beta) {
+  each(n,
+       [=](std::int32_t k) { r[k] = a + (pairs[2 * k + 1] <= static_cast<T>(0.5) ? -beta : beta) * r[k]; });
 }
 template <class T>
 std::int32_t laplace(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {

@@ -44,7 +44,24 @@ std::int32_t drawRow(StreamHeader* stream, std::int32_t* row, std::int32_t trial
     drawn = 0;
     for (std::int32_t i = 0; i < k; ++i) drawn += row[i];
   } while (drawn > trials);
-  return drawOneByOne(stream, static_cast<std::int32_t>(trials - drawn), row, k, sums);
+  std::int32_t missing = static_cast<std::int32_t>(trials - drawn);
+  // Many that are missing are such a row again.
+  if (missing > 100 && missing > 4 * std::int64_t{k}) {
+    const Buffer<std::int32_t> more(k);
+    const Buffer<double> fewer(k);
+    if (!more || !fewer) return RngStatusNoMemory;
+    const double root = std::sqrt(double(missing));
+    const double total = root >= k ? missing - k : missing - root - std::sqrt(k - root);
+    double before = 0;
+    for (std::int32_t i = 0; i < k; ++i) {
+      fewer[i] = total * (sums[i] - before);
+      before = sums[i];
+    }
+    const std::int32_t status = drawRow(stream, more.data(), missing, k, fewer.data(), sums);
+    for (std::int32_t i = 0; i < k && status >= 0; ++i) row[i] += more[i];
+    return status;
+  }
+  return drawOneByOne(stream, missing, row, k, sums);
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ struct PoissonHat {
     left = centre - p1;
     right = centre + p1;
     const Real toLeft = static_cast<Real>((lambda - left) / lambda);
-    const double toRight = static_cast<Real>((right - lambda) / lambda);
+    const double toRight = static_cast<Real>((right - lambda) / right);
     leftRate = toLeft * (1 + Real(0.5) * toLeft);
     rightRate = static_cast<Real>(toRight * (0.5 * toRight + 1));
     leftLength = 1 / leftRate;

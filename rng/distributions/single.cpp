@@ -9,8 +9,8 @@ constexpr std::int32_t block = 1024;
 constexpr double finest = 0x1p-16;
 
 template <class T>
-WIDEST void compare(std::int32_t n, const T* u, std::int32_t* r, T p) {
-  for (std::int32_t k = 0; k < n; ++k) r[k] = u[k] < p;
+void compare(std::int32_t n, const T* u, std::int32_t* r, T p) {
+  each(n, [=](std::int32_t k) { r[k] = u[k] < p; });
 }
 template <class T>
 std::int32_t bernoulli(StreamHeader* stream, std::int32_t n, std::int32_t* r, T p) {
@@ -23,12 +23,12 @@ std::int32_t bernoulli(StreamHeader* stream, std::int32_t n, std::int32_t* r, T 
 }
 
 template <class T>
-WIDEST void roundDown(std::int32_t n, const T* logarithms, std::int32_t* r, T c) {
+void roundDown(std::int32_t n, const T* logarithms, std::int32_t* r, T c) {
   constexpr T largest = 2147483520;
-  for (std::int32_t k = 0; k < n; ++k) {
+  each(n, [=](std::int32_t k) {
     const T x = std::floor(logarithms[k] * c);
     r[k] = static_cast<std::int32_t>(x < largest ? x : largest);
-  }
+  });
 }
 template <class T>
 std::int32_t geometric(StreamHeader* stream, std::int32_t n, std::int32_t* r, T c) {

@@ -8,8 +8,10 @@ template <class T>
 std::int32_t uniform(std::int32_t method, StreamHeader* stream, std::int32_t n, T* r, T a, T b,
                      auto routine) {
   if (n <= 0) return 0;
-  const std::int32_t status = (Generator(stream->id).row().*routine)(stream, n, r, a, b);
-  if (status < 0 || !(method & RNG_ACCURATE_BIT)) return status;
+  const auto draw = Generator(stream->id).row().*routine;
+  if (!(method & RNG_ACCURATE_BIT)) return draw(stream, n, r, a, b);
+  const std::int32_t status = draw(stream, n, r, a, b);
+  if (status < 0) return status;
   for (std::int32_t i = 0; i < n; ++i) {
     const T atLeastA = a > r[i] ? a : r[i];
     r[i] = b < atLeastA ? b : atLeastA;

@@ -138,6 +138,27 @@ TYPED_TEST(Continuous, OwesTheSecondOfAPair) {
   EXPECT_EQ(all, parts);
 }
 
+// Few numbers take a shorter way than many.
+TYPED_TEST(Continuous, GivesTheSameHoweverARequestIsSplit) {
+  using T = TypeParam;
+  int (*const entries[])(StreamHeader*, int, T*) = {
+      [](StreamHeader* s, int n, T* r) { return Gaussian(0, s, n, r, T(1), T(2)); },
+      [](StreamHeader* s, int n, T* r) { return Gaussian(2, s, n, r, T(1), T(2)); },
+      [](StreamHeader* s, int n, T* r) { return Gumbel(0, s, n, r, T(1), T(2)); },
+      [](StreamHeader* s, int n, T* r) { return Laplace(0, s, n, r, T(1), T(2)); },
+      [](StreamHeader* s, int n, T* r) { return Weibull(0, s, n, r, T(3), T(1), T(2)); },
+      [](StreamHeader* s, int n, T* r) { return Cauchy(0, s, n, r, T(1), T(2)); },
+      [](StreamHeader* s, int n, T* r) { return Lognormal(1, s, n, r, T(0), T(1), T(1), T(2)); },
+  };
+  for (const auto entry : entries) {
+    const Stream whole(BrngPhilox4x32x10, {5}), split(whole);
+    std::vector<T> all(820), parts(820);  // 1 + 2 + ... + 40
+    EXPECT_EQ(entry(whole, 820, all.data()), 0);
+    for (int k = 0, n = 1; k < 820; k += n++) EXPECT_EQ(entry(split, n, &parts[k]), 0);
+    EXPECT_EQ(all, parts);
+  }
+}
+
 TEST(Gaussian, TakesOnlyItsMethods) {
   const Stream stream(BrngMT19937, {1});
   double r[2] = {8, 8}, accurate[2];

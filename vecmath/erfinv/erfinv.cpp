@@ -50,5 +50,7 @@ using DoubleEP = ErfInvByRows<F64, inverseErfDoubleEP>;
 
 ARQ_EXPORT(s, ErfInv, FloatLA, FloatHA, FloatEP, 6.503f, 15.376f, 4.424f)
 ARQ_EXPORT(d, ErfInv, DoubleLA, DoubleHA, DoubleEP, 20.702f, 33.488f, 9.505f)
+ARQ_FEW(s, ErfInv, FloatLA, FloatHA, FloatEP)
+ARQ_FEW(d, ErfInv, DoubleLA, DoubleHA, DoubleEP)
 
 }  // namespace vecmath

@@ -103,5 +103,7 @@ struct ExpDoubleEP : ExpDouble {
 
 ARQ_EXPORT(s, Exp, ExpFloatLA, ExpFloatHA, ExpFloatEP, 4.222f, 5.825f, 2.715f)
 ARQ_EXPORT(d, Exp, ExpDoubleLA, ExpDoubleHA, ExpDoubleEP, 8.727f, 12.378f, 6.902f)
+ARQ_FEW(s, Exp, ExpFloatLA, ExpFloatHA, ExpFloatEP)
+ARQ_FEW(d, Exp, ExpDoubleLA, ExpDoubleHA, ExpDoubleEP)
 
 }  // namespace vecmath

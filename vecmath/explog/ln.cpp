@@ -136,5 +136,7 @@ using StridedSlots =
     Slots<OnePartLog<LnDoubleLA>, TwoPartLog<LnDoubleHA>, OnePartLog<LnDoubleStridedEP, false>>;
 ARQ_TABLE(d, Ln, UnitSlots::unit(14.248f, 16.707f, 10.68f))
 ARQ_TABLE(d, LnI, StridedSlots::strided<zyn_arq_kernel_dLn_ttab>(14.248f, 16.707f, 10.68f))
+ARQ_FEW(s, Ln, LnFloatLA, LnFloatHA, LnFloatEP)
+ARQ_FEW(d, Ln, OnePartLog<LnDoubleLA>, TwoPartLog<LnDoubleHA>, LnDoubleEP)
 
 }  // namespace vecmath

@@ -160,5 +160,7 @@ using DoubleHA = Powx<double, HA>;
 using DoubleEP = Powx<double, EP>;
 ARQ_EXPORT(s, Powx, FloatLA, FloatHA, FloatEP, 19.241f, 20.418f, 8.336f)
 ARQ_EXPORT(d, Powx, DoubleLA, DoubleHA, DoubleEP, 37.563f, 40.588f, 19.067f)
+ARQ_FEW(s, Powx, FloatLA, FloatHA, FloatEP)
+ARQ_FEW(d, Powx, DoubleLA, DoubleHA, DoubleEP)
 
 }  // namespace vecmath

@@ -100,5 +100,7 @@ struct SinDoubleEP : SinDouble<SinDoubleEP> {
 
 ARQ_EXPORT(s, Sin, SinFloatLA, SinFloatHA, SinFloatEP, 5.311f, 9.965f, 4.474f)
 ARQ_EXPORT(d, Sin, SinDoubleLA, SinDoubleHA, SinDoubleEP, 14.9f, 21.6f, 10.4f)
+ARQ_FEW(s, Sin, SinFloatLA, SinFloatHA, SinFloatEP)
+ARQ_FEW(d, Sin, SinDoubleLA, SinDoubleHA, SinDoubleEP)
 
 }  // namespace vecmath

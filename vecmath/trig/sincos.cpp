@@ -153,5 +153,7 @@ ARQ_EXPORT(d, SinCos, SinCosDoubleLA, SinCosDoubleHA, SinCosDoubleEP, 26.767f, 3
 
 ARQ_EXPORT(c, CIS, Cis<SinCosFloatLA>, Cis<SinCosFloatHA>, Cis<SinCosFloatEP>, 10.73f, 16.016f, 9.633f)
 ARQ_EXPORT(z, CIS, Cis<SinCosDoubleLA>, Cis<SinCosDoubleHA>, Cis<SinCosDoubleEP>, 31.036f, 34.944f, 23.295f)
+ARQ_FEW(s, SinCos, SinCosFloatLA, SinCosFloatHA, SinCosFloatEP)
+ARQ_FEW(d, SinCos, SinCosDoubleLA, SinCosDoubleHA, SinCosDoubleEP)
 
 }  // namespace vecmath

@@ -120,5 +120,7 @@ struct TanDoubleEP : TanDoubleQuotient<TanDoubleEP> {
 
 ARQ_EXPORT(s, Tan, TanFloatLA, TanFloatHA, TanFloatLA, 7.261f, 11.992f, 7.261f)
 ARQ_EXPORT(d, Tan, TanDoubleLA, TanDoubleHA, TanDoubleEP, 19.7f, 33.1f, 16.4f)
+ARQ_FEW(s, Tan, TanFloatLA, TanFloatHA, TanFloatLA)
+ARQ_FEW(d, Tan, TanDoubleLA, TanDoubleHA, TanDoubleEP)
 
 }  // namespace vecmath
