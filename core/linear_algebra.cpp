@@ -2,6 +2,8 @@
 //
 // Those take integers of 32 bits and, after the last argument, the length of each character argument.
 // The names for calls from within threads are the same routines: the library we install starts none.
+#include <pthread.h>
+
 #include <mutex>
 
 #include "core/services.hpp"
@@ -47,8 +49,11 @@ struct Passed<std::int64_t> {  // a status that comes back
 // the same one. Other libraries, and its other builds, look after that themselves.
 std::unique_lock<std::mutex> turn() {
   static const bool needed = openblas_get_parallel && openblas_get_parallel() == 0;
-  static std::mutex mutex;
-  return needed ? std::unique_lock(mutex) : std::unique_lock<std::mutex>();
+  // A forked process has none of the other threads, and so no call of theirs to wait for.
+  static std::mutex* mutex = new std::mutex;
+  [[maybe_unused]] static const int renewed =
+      pthread_atfork(nullptr, nullptr, [] { mutex = new std::mutex; });
+  return needed ? std::unique_lock(*mutex) : std::unique_lock<std::mutex>();
 }
 
 template <class... T>

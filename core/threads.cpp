@@ -6,7 +6,7 @@
 #include <condition_variable>
 #include <cstring>
 #include <mutex>
-#include <system_error>
+#include <new>
 #include <thread>
 
 #include "core/services.hpp"
@@ -60,7 +60,7 @@ class Team {
     try {
       for (; members_ < wanted; ++members_)
         std::thread([this, number = members_ + 1] { help(number); }).detach();
-    } catch (const std::system_error&) {
+    } catch (const std::exception&) {  // no more threads, or no memory for them
     }
     pthread_sigmask(SIG_SETMASK, &before, nullptr);
   }
@@ -90,12 +90,12 @@ class Team {
 // Never destroyed: the threads wait on it until the process ends. A forked process has none of them and
 // begins with a team of its own.
 Team* team;
-void form() { team = new Team; }
+void form() { team = new (std::nothrow) Team; }
 
 std::int32_t runLoop(std::int32_t tasks, std::int32_t, void* context, ThreaderBody* body) {
   [[maybe_unused]] static const int formed = (form(), pthread_atfork(nullptr, nullptr, form));
   Loop loop{tasks, context, body};
-  team->run(loop);
+  team ? team->run(loop) : loop.work(0, 1);
   return 0;
 }
 

@@ -32,7 +32,7 @@ void recentre(const BasicRequest& request, const Running<T>& running, const doub
 template <class T>
 std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_threading* services) {
   T* const weightSums = task.values<T>(SSParamWeightSums);
-  const bool continues = weightSums && weightSums[0] > 0;
+  const bool continues = weightSums && weightSums[0] != 0;
   if (weightSums) keepOtherForms(task, request);
   if (request.method == BasicMethod::onePass && weightSums)
     if (const std::int32_t status = keepLowerCentralSums(task, request, continues)) return status;

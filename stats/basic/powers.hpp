@@ -24,25 +24,37 @@ void addSquareOfMean(const Running<T>& running, T factor) {
 }
 
 // A point close to the mean that there will be, for products: the mean so far or, when more is to come than
-// there has been, the middle one of some new values, so that no single one decides. Of equal values it is
-// that value.
+// there has been, the middle one of some new values by their weights, so that no single one decides. Of equal
+// values it is that value.
 template <class T>
 void choosePoint(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
                  const Running<T>& running) {
-  constexpr std::int64_t most = 5;
-  const std::int64_t count = std::min(end - first, most), step = (end - first) / count;
-  T weight = 0, values[most];
-  std::int64_t samples[most];
-  for (std::int64_t k = 0; k < count; ++k) {
-    const T w = weights ? weights[first + k * step] : 1;
-    samples[k] = first + (w == 0 ? 0 : k * step);  // the first one has a weight
-    weight += w;
+  constexpr std::int64_t most = 32;
+  struct Sample {
+    T value, weight;
+  } values[most];
+  const std::int64_t parts = std::min(end - first, weights ? most : 5), step = (end - first) / parts;
+  std::int64_t samples[most], count = 0;
+  T weight = 0;
+  for (std::int64_t k = 0; k < parts; ++k) {
+    std::int64_t i = first + k * step;
+    for (const std::int64_t next = i + step; weights && i < next && weights[i] == 0;) ++i;
+    if (i == first + (k + 1) * step) continue;  // no weight in this part
+    samples[count++] = i;
+    weight += weights ? weights[i] : 1;
   }
   const bool known = running.weight() > weight * step;
   for (std::int64_t j = 0; j < x.p; ++j) {
-    for (std::int64_t k = 0; k < count; ++k) values[k] = x(j, samples[k]);
-    if (!known) std::nth_element(values, values + count / 2, values + count);
-    running.spare[j] = known ? running.moments[moment::mean][j] : values[count / 2];
+    if (known) {
+      running.spare[j] = running.moments[moment::mean][j];
+      continue;
+    }
+    for (std::int64_t k = 0; k < count; ++k)
+      values[k] = {x(j, samples[k]), weights ? weights[samples[k]] : 1};
+    std::sort(values, values + count, [](const Sample& a, const Sample& b) { return a.value < b.value; });
+    std::int64_t middle = 0;
+    for (T sum = values[0].weight; sum < weight / 2 && middle < count - 1;) sum += values[++middle].weight;
+    running.spare[j] = values[middle].value;
   }
 }
 

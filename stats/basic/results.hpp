@@ -141,6 +141,7 @@ class Results {
       put(sumBit(kind), SSParamRawSum1 + kind, j, sums[kind]);
       if (kind != moment::mean || !givenMean()) put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
     }
+    if (!wants(SSEstimateKurtosis | SSEstimateSkewness | SSEstimateVariation)) return;
     const double variance = central2, cube = variance * (variance * variance),
                  rootOfCube = std::isnormal(cube) ? std::sqrt(cube) : variance * std::sqrt(variance);
     put(SSEstimateKurtosis, SSParamKurtosis, j, central4 / (central2 * central2) - 3);

@@ -117,7 +117,7 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
   const T *const meanB = b.moments[mean], *const s2b = b.moments[central2], *const s3b = b.moments[central3],
                  *const s4b = b.moments[central4];
   if (a.products) {
-    const T g = wa * wb / (wa + wb);
+    const T g = std::isnormal(wa * wb) ? wa * wb / (wa + wb) : wa / (wa + wb) * wb;
     for (std::int64_t k = 0; k < a.size; ++k) {
       T *const columnA = a.products + k * a.size, *const columnB = b.products + k * a.size;
       for (std::int64_t j = 0; j <= k; ++j) {
@@ -126,10 +126,10 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
       }
     }
   }
-  const T s = 1 / (wa + wb);
+  const T s = 1 / (wa + wb), both = std::isnormal(wa * wb) ? wa * wb * s : wa * s * wb;
   for (std::int64_t j = 0; j < a.size; ++j) {
     const T d = meanB[j] - meanA[j], r = s * d, quadratic = (wa - wb) * wa + wb * wb;
-    const T second = wa * wb * s * d * d, third = s * s * wb * d * d * wa * (wa - wb),
+    const T second = both * d * d, third = s * s * wb * d * d * wa * (wa - wb),
             spread = wa * s2b[j] - wb * s2a[j], skew = (wa * s3b[j] - wb * s3a[j]) * 4;
     if constexpr (isDouble) {
       const T fourth = (quadratic * d * wb * r + wa * 6 * s2b[j]) * wa + wb * 6 * s2a[j] * wb;

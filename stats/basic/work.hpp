@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "common/threading.hpp"
+#include "stats/basic/one_by_one.hpp"
 #include "stats/basic/one_pass.hpp"
 #include "stats/basic/powers.hpp"
 
@@ -46,11 +47,14 @@ class Work {
         weights_(weights),
         matrix_(request.wantsMatrix()),
         givenMean_(request.method == BasicMethod::givenMean),
-        fold_(matrix_ ? chooseFold<T, true>(request) : chooseFold<T, false>(request)) {
+        fold_(matrix_ ? chooseFold<T, true>(request) : chooseFold<T, false>(request)),
+        oneByOne_(request) {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
     const std::int64_t longest = x_.n / threads_ + x_.n % threads_;
-    pieces_ = countBefore + longest > longestPiece<T>;
+    few_ = !matrix_ && oneByOne_.suits(x_.p, longest);
+    piece_ = few_ ? oneByOne_.longestPiece : longestPiece<T>;
+    pieces_ = countBefore + longest > piece_ || (few_ && countBefore > 0);
     strips_ = matrix_ && threads_ > 1 && longest < x_.p && !pieces_;
   }
 
@@ -74,7 +78,7 @@ class Work {
       } else if (pieces_) {
         takePieces(first, end, state, states[threads_ + t], states.scratch(t));
       } else {
-        fold_(x_, weights_, first, end, state, states.scratch(t));
+        take(first, end, state, states.scratch(t));
       }
     });
     for (std::int64_t t = 1; t < threads_ && !strips_; ++t) merge(states[0], states[t], givenMean_);
@@ -92,8 +96,10 @@ class Work {
   const T* const weights_;
   bool matrix_, givenMean_;
   Fold<T>* fold_;
-  std::int64_t threads_;
-  bool pieces_;  // longer shares than one piece
+  OneByOne<T> oneByOne_;
+  bool few_;  // variables, taken one by one, which needs a new state each time
+  std::int64_t threads_, piece_;
+  bool pieces_;  // more than one piece in a state
   // With more variables than observations the matrices are larger than the data. Then the threads share one:
   // all of them go through all observations, and each adds to the products of its own columns.
   bool strips_;
@@ -104,12 +110,17 @@ class Work {
     return t == threads_ ? Running<T>::room(x_.p) : Running<T>::room(static_cast<std::int64_t>(column));
   }
 
+  void take(std::int64_t first, std::int64_t end, const Running<T>& state, T* scratch) const {
+    if (!few_ || !oneByOne_.fold(x_, weights_, first, end, state))
+      fold_(x_, weights_, first, end, state, scratch);
+  }
+
   void takePieces(std::int64_t first, std::int64_t end, const Running<T>& state, const Running<T>& piece,
                   T* scratch) const {
     for (std::int64_t next; first < end; first = next) {
-      next = std::min(first + longestPiece<T>, end);
+      next = std::min(first + piece_, end);
       piece.clear(givenMean_);
-      fold_(x_, weights_, first, next, piece, scratch);
+      take(first, next, piece, scratch);
       merge(state, piece, givenMean_);
     }
   }

@@ -202,6 +202,6 @@ double __ebodChi2PDF(double df, double x) {
 double __ebodChi2ICDF(double df, double p) {
   if (!(df > 0 && p >= 0 && p <= 1)) return std::numeric_limits<double>::quiet_NaN();
   if (p == 0 || 0.5 * df == 0) return 0;
-  if (p == 1) return std::numeric_limits<double>::infinity();
+  if (p == 1 || std::isinf(df)) return std::numeric_limits<double>::infinity();
   return 2 * Inverse(0.5 * df, 1 - p).find();
 }

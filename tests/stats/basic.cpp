@@ -119,8 +119,11 @@ void testMethods(double tolerance) {
         std::copy(given.begin(), given.end(), t[SSParamMean].begin());
       }
       services::threads = c.threads;
-      EXPECT_EQ(t.basic(everything, method, c.threads > 1 ? &services::parallel : nullptr), 0);
-      expectExact(t, exactly(t, given), method == SSMethodOnePass ? tolerance : 20 * tolerance);
+      const auto exact = exactly(t, given);
+      for (const std::uint64_t estimates : {everything, everything & ~matrices}) {  // taken in differently
+        EXPECT_EQ(t.basic(estimates, method, c.threads > 1 ? &services::parallel : nullptr), 0);
+        expectExact(t, exact, method == SSMethodOnePass ? tolerance : 20 * tolerance);
+      }
     }
 }
 TEST(StatsBasic, MethodsInDouble) { testMethods<double>(1e-13); }
