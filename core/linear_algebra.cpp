@@ -14,7 +14,7 @@ extern "C" {
 void dgemv_(), sgemv_(), dgemm_(), sgemm_(), dsymm_(), ssymm_(), dsyr_(), ssyr_(), dsyrk_(), ssyrk_();
 void dtrmm_(), strmm_(), dtpmv_(), stpmv_(), dtpttr_(), stpttr_();
 void dpotrf_(), spotrf_(), dpotri_(), spotri_(), dtrtri_(), strtri_();
-void dsyev_(), ssyev_(), dspevd_(), sspevd_();
+void dsyev_(), ssyev_(), dsyevd_(), ssyevd_(), dspevd_(), sspevd_();
 [[gnu::weak]] int openblas_get_parallel();  // 0 when it was built for a single thread
 }
 
@@ -89,6 +89,25 @@ void multiplyPacked(void (*unpack)(), void (*trmm)(), void (*tpmv)(), Letter sid
     call(tpmv, uplo, transa, diag, m, ap, x, &increment);
     for (std::int64_t i = 0; i < order; ++i) x[i] *= *alpha;
   }
+}
+
+// Divide and conquer finds the vectors of large matrices several times as fast, with more memory than callers
+// bring along.
+template <class T>
+void findEigenvalues(void (*syevd)(), void (*syev)(), Letter jobz, Letter uplo, Size n, T* a, Size lda, T* w,
+                     T* work, Size lwork, std::int64_t* info) {
+  const std::int64_t order = *n, size = 1 + 6 * order + 2 * order * order, integerSize = 3 + 5 * order;
+  constexpr std::int64_t few = 50, many = 30000;  // beyond, sizes are no short integers
+  if (*jobz == 'V' && order > few && order < many) {
+    T* const room = static_cast<T*>(zyn_serv_allocate(size * sizeof(T) + integerSize * sizeof(int), 128));
+    if (room) {
+      std::int32_t* const integers = reinterpret_cast<std::int32_t*>(room + size);
+      call(syevd, jobz, uplo, n, a, lda, w, room, &size, integers, &integerSize, info);
+      zyn_serv_deallocate(room);
+      return;
+    }
+  }
+  call(syev, jobz, uplo, n, a, lda, w, work, lwork, info);
 }
 
 }  // namespace
@@ -187,11 +206,11 @@ void zyn_lapack_strtri(Letter uplo, Letter diag, Size n, float* a, Size lda, std
 }
 void zyn_lapack_dsyev(Letter jobz, Letter uplo, Size n, double* a, Size lda, double* w, double* work,
                       Size lwork, std::int64_t* info) {
-  call(dsyev_, jobz, uplo, n, a, lda, w, work, lwork, info);
+  findEigenvalues(dsyevd_, dsyev_, jobz, uplo, n, a, lda, w, work, lwork, info);
 }
 void zyn_lapack_ssyev(Letter jobz, Letter uplo, Size n, float* a, Size lda, float* w, float* work, Size lwork,
                       std::int64_t* info) {
-  call(ssyev_, jobz, uplo, n, a, lda, w, work, lwork, info);
+  findEigenvalues(ssyevd_, ssyev_, jobz, uplo, n, a, lda, w, work, lwork, info);
 }
 void zyn_lapack_dspevd(Letter jobz, Letter uplo, Size n, double* ap, double* w, double* z, Size ldz,
                        double* work, Size lwork, std::int64_t* iwork, Size liwork, std::int64_t* info) {

@@ -371,7 +371,11 @@ SSCompute _ebodSSStreamQuantiles, _ebosSSStreamQuantiles;
 /* Forgets all that they have seen; deletion of the task does it too. */
 void __eboSQuantilesFreeBuffers(SSTask* task);
 
-/* ---- Robust estimates: what most observations say, whatever a minority of others holds ---- */
+/* ---- Robust estimates: what most observations say, whatever a minority of others holds ----
+
+   An observation with a NaN, an infinity or a value so far out that its square does not fit the type counts as
+   an outlier, and the results are those of the others alone. The unit of a variable does not matter, as long as
+   its variance fits the type. */
 
 /* The distances sqrt((x - m)' S (x - m)) of some observations x from a center m. No parameter asks for them:
    they serve callers who fill the record of a task themselves, and answer SSStatusBadParam to all others. */
@@ -381,7 +385,8 @@ SSCompute _ebodSSMahDistance, _ebosSSMahDistance;
    of observations close to the median grows until it holds all that lie within a bound of its own mean and
    covariance. Three parameters, used when there are exactly three: 1 to begin with those close to the mean
    instead; alpha, which settles the bound by the chi-square quantile of order 1 - alpha; and the change of
-   the subset's size, as a part of it, that is small enough to stop at. By default 2, 0.05 and 0.005.
+   the subset's size, as a part of it, that is small enough to stop at. By default 2, 0.05 and 0.005. A subset
+   that comes to a stop with less than half of the observations grows once more from some more than half.
 
    The bound does not grow with the number of observations: of clean normal data it takes 19 % for outliers
    with one variable, 13 % with two, 9 % with five and 7 % with twenty. An alpha of 0.05 / n leaves those out.
@@ -432,11 +437,11 @@ SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
 
    Five parameters: the largest number of iterations for a first estimate of the distribution (0: 50), the
    number of rounds for each set (0: 30), the accuracy of the first estimate in spreads (0: 0.001), the number
-   of sets S, and that of the missing values K. A set has the values observation after observation, S * K
-   values in all. Each round also draws a mean and a covariance: SSParamEstimates, if given, gets S * rounds *
-   p (p + 3) / 2 values, for each round the means and then the covariance packed by rows. One of the two
-   results is enough. The observations themselves are left with the last set: keep a copy, or mark the missing
-   ones again, before a second call.
+   of sets S, and that of the missing values K, as a float rounds it. A set has the values observation after
+   observation, S * K values in all. Each round also draws a mean and a covariance: SSParamEstimates, if given,
+   gets S * rounds * p (p + 3) / 2 values, for each round the means and then the covariance packed by rows. One
+   of the two results is enough. The observations themselves are left with the last set: keep a copy, or mark
+   the missing ones again, before a second call.
 
    SSParamInitialEstimates may hold a first estimate in the same form. SSParamPrior may hold what is known
    before: p means, the number of observations that they are worth, degrees of freedom, and a matrix of sums

@@ -38,6 +38,10 @@ class Accumulator {
       if (direct && addDirectly(members, group, scratch)) return;
       group.clear(false);
       addRunning(members, group, scratch, direct);
+      if (!direct && isFarOut(group)) {
+        group.clear(false);
+        addRunning(members, group, scratch, true);
+      }
     }
     for (std::int64_t j = 0; j < x_.p; ++j) group.moments[moment::mean][j] *= group.weight();
   }
@@ -117,6 +121,16 @@ class Accumulator {
       if (group.products) factors.addProducts(count);
       addWeights(first, count, group);
     });
+  }
+
+  // Whether a mean is so large beside the spread that its drift shows.
+  bool isFarOut(const Running<T>& group) const {
+    constexpr T least = sizeof(T) == sizeof(double) ? 0x1p-60 : 0x1p-26;
+    for (std::int64_t j = 0; group.products && j < x_.p; ++j) {
+      const T mean = group.moments[moment::mean][j];
+      if (group.products[j + j * group.size] < mean * mean * least * group.weight()) return true;
+    }
+    return false;
   }
 
   void addWeights(const std::int64_t* first, int count, const Running<T>& group) const {

@@ -21,7 +21,10 @@ Groups findPatterns(const Incomplete& data) {
     std::uint64_t *const mark = &marks[i * words], hash = 0;
     for (std::int64_t k = data.offsets[i]; k < data.offsets[i + 1]; ++k)
       mark[data.variables[k] / 64] |= std::uint64_t{1} << data.variables[k] % 64;
-    for (std::int64_t word = 0; word < words; ++word) hash = (hash ^ mark[word]) * 0x9E3779B97F4A7C15 >> 7;
+    for (std::int64_t word = 0; word < words; ++word) {
+      hash = (hash ^ mark[word]) * 0x9E3779B97F4A7C15;
+      hash ^= hash >> 32;
+    }
     std::int64_t place = hash & (places - 1);
     while (table[place] >= 0 && !std::equal(mark, mark + words, &marks[table[place] * words]))
       place = (place + 1) & (places - 1);

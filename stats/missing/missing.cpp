@@ -21,12 +21,12 @@ struct MissingParams {
   std::int64_t sets, missing;
 
   template <class T>
-  explicit MissingParams(const T* given)
+  MissingParams(const T* given, std::int64_t missing)
       : iterations(truncated(given[0])),
         rounds(truncated(given[1])),
         accuracy(given[2] <= 0 ? T(0.001) : given[2]),
         sets(truncated(given[3])),
-        missing(truncated(given[4])) {
+        missing(missing) {
     if (iterations < 1) iterations = 50;
     if (rounds < 1) rounds = 30;
   }
@@ -206,9 +206,11 @@ std::int32_t missingValues(const SSTask* task, std::uint64_t methods) {
   if (!task->has(SSParamObservations)) return SSStatusNoObservations;
 
   const Observations<const T> x = observationsOf<T>(*task, exact);
-  const MissingParams params(task->values<const T>(SSParamMissingValueParams));
-  if (params.missing != std::count_if(x.values, x.values + p * std::max<std::int64_t>(x.n, 0), isMissing<T>))
-    return SSStatusBadMissingValueCount;
+  const T* const given = task->values<const T>(SSParamMissingValueParams);
+  const MissingParams params(
+      given, std::count_if(x.values, x.values + p * std::max<std::int64_t>(x.n, 0), isMissing<T>));
+  // Not every count has a float of its own.
+  if (std::trunc(given[4]) != static_cast<T>(params.missing)) return SSStatusBadMissingValueCount;
   if (params.sets < 1 || params.missing < 1) return SSStatusBadMissingValueParams;
   if (const std::int32_t status = arrays.checkSizes(params, p)) return status;
   return impute(x, matrixOf<T>(*task, SSParamObservations, SSParamObservationStorage, exact), params, arrays);

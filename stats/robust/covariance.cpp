@@ -10,6 +10,7 @@
 #include "stats/robust/biweight.hpp"
 #include "stats/robust/distances.hpp"
 #include "stats/robust/start.hpp"
+#include "stats/robust/usable.hpp"
 #include "stats/util/inverse.hpp"
 
 namespace stats {
@@ -72,7 +73,10 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
     select(keys.data(), 0, n, middle - 1);
     const T scale = quantile / valueOf<T>(keys[middle - 1]);
     change = weigh(distances.data(), n, scale, inner, width, weights.data());
-    const T squares = sum<T>(n, [&](std::int64_t i) { return weights[i] * (distances[i] * distances[i]); });
+    const T squares = sum<T>(n, [&](std::int64_t i) {
+      const T square = weights[i] * (distances[i] * distances[i]);
+      return weights[i] > 0 ? square : 0;  // 0 times infinity is none
+    });
     status = estimateRobustly(x, weights.data(), p / squares, services, mean, covariance);
     if (status) return status;
   }
@@ -93,16 +97,19 @@ std::int32_t robustCovariance(const SSTask* task, std::uint64_t methods, const z
   if (!(methods & SSMethodRobustCovariance)) return SSStatusBadMethod;
   if (!task->has(SSParamObservations)) return SSStatusNoObservations;
 
-  const Observations<const T> x = observationsOf<T>(*task, exact);
+  const Usable<T> usable(observationsOf<T>(*task, exact), nullptr);
+  const Observations<const T>& x = usable.x;
   const Buffer<T> mean(p), covariance(p * p);
-  if (!mean || !covariance) return SSStatusNoMemory;
+  if (!usable || !mean || !covariance) return SSStatusNoMemory;
+  if (x.n <= 2 * p) return SSStatusTooManyOutliers;
   std::int32_t status = startRobustly(x, services, mean.data(), covariance.data());
-  if (!status) status = iterate(x, RobustParams<T>(*task, p, *n), services, mean.data(), covariance.data());
+  if (!status) status = iterate(x, RobustParams<T>(*task, p, x.n), services, mean.data(), covariance.data());
   if (status) return status;
-  std::copy_n(mean.data(), p, task->values<T>(SSParamRobustMean));
+  T* const means = task->values<T>(SSParamRobustMean);
+  for (std::int64_t j = 0; j < p; ++j) means[j] = usable.mean(mean[j], j);
   const Symmetric<T> result = symmetricOf<T>(*task, SSParamRobustCovariance, SSParamRobustCovarianceStorage);
   for (std::int64_t k = 0; k < p; ++k)
-    for (std::int64_t j = 0; j <= k; ++j) result.set(j, k, covariance[j + k * p]);
+    for (std::int64_t j = 0; j <= k; ++j) result.set(j, k, usable.covariance(covariance[j + k * p], j, k));
   return SSStatusOk;
 }
 

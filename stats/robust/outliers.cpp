@@ -9,6 +9,7 @@
 #include "stats/order/medians.hpp"
 #include "stats/order/weighted.hpp"
 #include "stats/robust/distances.hpp"
+#include "stats/robust/usable.hpp"
 #include "stats/util/inverse.hpp"
 
 namespace stats {
@@ -51,7 +52,6 @@ class Search {
   explicit operator bool() const { return center_ && scatter_ && distances_ && keys_; }
 
   std::int32_t run(const OutlierParams<T>& params) {
-    std::fill_n(members_, x_.n, T(0));
     const auto nothing = [](std::int64_t, std::int64_t) {};
     if (const std::int32_t status =
             params.start == startMahalanobis ? measureFromMean(weights_, nothing) : measureFromMedian())
@@ -66,6 +66,7 @@ class Search {
     const T correction = ((1 + p) / (n - p) + 1) + 2 / ((n - 1) - 3 * p);
     // The subset may alternate between two sizes for ever.
     constexpr int patience = 1000;
+    bool widened = false;
     for (int tries = 0; tries < patience; ++tries) {
       const T before = size, bound = (std::max(T(0), (h - before) / (h + before)) + correction) * chi;
       std::atomic<std::int64_t> within = 0;
@@ -74,7 +75,14 @@ class Search {
           }))
         return status;
       size = within;
-      if (size >= x_.n || !(std::fabs(size - before) / before >= params.beta)) break;
+      if (size >= x_.n) break;
+      if (std::fabs(size - before) / before >= params.beta) continue;
+      // Few members may by chance lie so close together that they find nobody else. Since most observations
+      // are no outliers, the search then goes on from a little more than half of them.
+      if (widened || size >= x_.n / 2) break;
+      widened = true;
+      size = std::max((x_.n + x_.p + 1) / 2, x_.n * 11 / 20);
+      chooseClosest(size);
     }
     return size > 4 * x_.p ? SSStatusOk : SSStatusTooManyOutliers;
   }
@@ -184,9 +192,15 @@ std::int32_t detectOutliers(const SSTask* task, std::uint64_t methods, const zyn
   if (!(methods & SSMethodOutliersDetection)) return SSStatusBadMethod;
   if (!task->has(SSParamObservations)) return SSStatusNoObservations;
 
-  Search<T> search(observationsOf<T>(*task, exact), task->values<const T>(SSParamWeights), services,
-                   task->values<T>(SSParamOutlierWeights));
-  return search ? search.run(OutlierParams<T>(*task)) : std::int32_t{SSStatusNoMemory};
+  const Usable<T> usable(observationsOf<T>(*task, exact), task->values<const T>(SSParamWeights));
+  T* const members = task->values<T>(SSParamOutlierWeights);
+  Search<T> search(usable.x, usable.weights, services, members);
+  if (!usable || !search) return SSStatusNoMemory;
+  std::fill_n(members, *n, T(0));
+  const bool enough = usable.x.n / 5 >= p;
+  const std::int32_t status = enough ? search.run(OutlierParams<T>(*task)) : SSStatusTooManyOutliers;
+  usable.spread(members);
+  return status;
 }
 
 }  // namespace

@@ -114,6 +114,20 @@ TEST(Covariances, ManyFloatsKeepTheirVariance) {
   EXPECT_NEAR(variance[0], 1, 3e-3);
 }
 
+TEST(Covariances, ManyValuesFarFromZero) {
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal(1e12);
+  StatsTask<double> data(1, 1'000'000, SSStorageRows, [&](auto, auto) { return normal(random); });
+  std::vector<std::int64_t> groups(data.n);
+  __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
+  data.integer(SSParamPooledCovarianceStorage) = SSMatrixFull;
+  data[SSParamPooledMean];
+  auto& variance = data[SSParamPooledCovariance];
+  ASSERT_EQ(data.call(_ebodSSPooledCovariance, nullptr, SSEstimatePooledCovariance, SSMethodPooledCovariance),
+            0);
+  EXPECT_NEAR(variance[0], 1, 0.01);
+}
+
 // Packed matrices close up over variables that are left out.
 TEST(Covariances, OfSelectedVariables) {
   for (const std::int64_t storage : storages) {
@@ -170,30 +184,31 @@ TYPED_TEST(Covariances, PartialWithoutWhatOthersExplain) {
       }
 }
 
-// Three variables cannot all oppose each other by more than a half.
+// Three variables cannot all oppose each other by more than a half, nor p by more than 1 / (p - 1).
 TYPED_TEST(Covariances, ParametrizedWithoutNegativeEigenvalues) {
   using T = TypeParam;
-  for (const std::int64_t from : storages)
-    for (const std::int64_t to : storages)
-      for (const double given : {0.9, 0.4}) {
-        StatsTask<T> data(3, 1, SSStorageRows, [](std::int64_t, std::int64_t) { return 0; });
-        auto &bad = data.array(SSParamCorrelation, 9), &good = data.array(SSParamParametrized, 9);
-        data.integer(SSParamCorrelationStorage) = from;
-        data.integer(SSParamParametrizedStorage) = to;
-        for (int k = 0; k < 3; ++k)
-          for (int j = 0; j <= k; ++j) element(bad, from, 3, j, k) = j == k ? 1 : -given;
-        ASSERT_EQ(
-            data.call(_ebodSSCorParametrization, _ebosSSCorParametrization, 0, SSMethodCorParametrization),
-            0);
-        for (int k = 0; k < 3; ++k)
-          for (int j = 0; j <= k; ++j) {
-            const double expected = j == k ? 1 : -std::min(given, 0.5);
-            EXPECT_NEAR(element(good, to, 3, j, k), expected, sizeof(T) == sizeof(double) ? 1e-13 : 1e-5);
-            if (to == SSMatrixFull) {
-              EXPECT_EQ(good[k + 3 * j], good[j + 3 * k]);
+  for (const int p : {3, 80})
+    for (const std::int64_t from : storages)
+      for (const std::int64_t to : storages)
+        for (const double given : {1.8 / (p - 1), 0.8 / (p - 1)}) {
+          StatsTask<T> data(p, 1, SSStorageRows, [](std::int64_t, std::int64_t) { return 0; });
+          auto &bad = data.array(SSParamCorrelation, p * p), &good = data.array(SSParamParametrized, p * p);
+          data.integer(SSParamCorrelationStorage) = from;
+          data.integer(SSParamParametrizedStorage) = to;
+          for (int k = 0; k < p; ++k)
+            for (int j = 0; j <= k; ++j) element(bad, from, p, j, k) = j == k ? 1 : -given;
+          ASSERT_EQ(
+              data.call(_ebodSSCorParametrization, _ebosSSCorParametrization, 0, SSMethodCorParametrization),
+              0);
+          for (int k = 0; k < p; ++k)
+            for (int j = 0; j <= k; ++j) {
+              const double expected = j == k ? 1 : -std::min(given, 1.0 / (p - 1));
+              EXPECT_NEAR(element(good, to, p, j, k), expected, sizeof(T) == sizeof(double) ? 1e-13 : 1e-5);
+              if (to == SSMatrixFull) {
+                EXPECT_EQ(good[k + p * j], good[j + p * k]);
+              }
             }
-          }
-      }
+        }
 }
 
 // The first thing that is wrong is what is answered, and nothing is written.

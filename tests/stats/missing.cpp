@@ -201,4 +201,15 @@ TEST(MissingValues, Refusals) {
   EXPECT_EQ(run(), SSStatusBadDimension);
 }
 
+// A float stands for the count that rounds to it.
+TEST(MissingValues, MoreThanFloatsCanCount) {
+  StatsTask<float> data(1, (1 << 24) + 1, SSStorageRows, [](auto, auto) { return -NAN; });
+  data.array(SSParamMissingValueParams, 5) = {0, 0, 0, 0, 0x1p24f};
+  data.integer(SSParamMissingValueParamCount) = 5;
+  data[SSParamSimulatedSets];
+  data.integer(SSParamSimulatedSetCount) = 1;
+  EXPECT_EQ(data.call(nullptr, _ebosSSMissingValues, 0, SSMethodMissingValues),
+            SSStatusBadMissingValueParams);
+}
+
 }  // namespace

@@ -61,26 +61,71 @@ TYPED_TEST(Robust, OutliersGetNoWeight) {
       }
 }
 
+// The first members may by chance lie close together; they must not take all others for outliers.
+TEST(Robust, MostOfCleanDataAreNoOutliers) {
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  for (const int n : {50, 100, 1000})
+    for (int set = 0; set < 200; ++set) {
+      StatsTask<double> data(1, n, SSStorageRows, [&](auto, auto) { return normal(random); });
+      auto& weights = data.array(SSParamOutlierWeights, n);
+      ASSERT_EQ(data.call(_ebodSSOutliersDetection, nullptr, 0, SSMethodOutliersDetection), 0);
+      EXPECT_GT(std::count(weights.begin(), weights.end(), 1), 0.4 * n) << n << ", " << set;
+    }
+}
+
+// Whoever holds what is no number, or as good as infinite, counts as an outlier and changes nothing else.
+TYPED_TEST(Robust, NoNumbers) {
+  using T = TypeParam;
+  const T infinity = std::numeric_limits<T>::infinity(), far = std::numeric_limits<T>::max();
+  const T strange[] = {NAN, -NAN, infinity, -infinity, far};
+  const auto isStrange = [](std::int64_t i) { return i % 5 == 4; };
+  const auto place = [](std::int64_t i) { return i - i / 5; };  // of the others, among themselves
+  Planted<T> clean(3, 200, 30, SSStorageRows);
+  StatsTask<T> all(3, 250, SSStorageColumns, [&](std::int64_t j, std::int64_t i) {
+    return isStrange(i) && j == i % 3 ? strange[i / 5 % 5] : clean(j, std::min<std::int64_t>(place(i), 199));
+  });
+  for (std::int64_t i = 0; i < all.n; ++i) {
+    all.weights.push_back(1 + i % 3);
+    if (!isStrange(i)) clean.weights.push_back(1 + i % 3);
+  }
+  for (StatsTask<T>* const data : {static_cast<StatsTask<T>*>(&clean), &all}) {
+    data->array(SSParamOutlierWeights, data->n);
+    data->array(SSParamRobustCovariance, 9);
+    (*data)[SSParamRobustMean];
+    data->integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    ASSERT_EQ(data->call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection),
+              0);
+    ASSERT_EQ(data->call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+  }
+  EXPECT_EQ(all[SSParamRobustMean], clean[SSParamRobustMean]);
+  EXPECT_EQ(all[SSParamRobustCovariance], clean[SSParamRobustCovariance]);
+  for (std::int64_t i = 0; i < all.n; ++i)
+    EXPECT_EQ(all[SSParamOutlierWeights][i], isStrange(i) ? 0 : clean[SSParamOutlierWeights][place(i)]) << i;
+}
+
 // An outlier is one in any variable, also in one whose unit makes it look small.
 TYPED_TEST(Robust, UnitsDontMatter) {
   using T = TypeParam;
-  std::mt19937 random(1);
-  std::normal_distribution<T> normal;
-  const T units[] = {T(1e-9), 1, T(1e6)};
-  StatsTask<T> data(3, 1000, SSStorageColumns, [&](std::int64_t j, std::int64_t i) {
-    return units[j] * (normal(random) + (j == 0 && i < 200 ? 20 : 0));
-  });
-  auto& weights = data.array(SSParamOutlierWeights, data.n);
-  data.array(SSParamOutlierParams, 3) = {2, T(1e-6), T(0.005)};
-  data.integer(SSParamOutlierParamCount) = 3;
-  auto& covariance = data.array(SSParamRobustCovariance, 9);
-  data[SSParamRobustMean];
-  data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
-  ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
-  ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
-  for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i >= 200) << i;
-  for (const int j : {1, 2})
-    EXPECT_NEAR(covariance[4 * j] / units[j] / units[j] / (covariance[0] / units[0] / units[0]), 1, 0.2);
+  for (const T small : {T(1e-9), T(1e-20)}) {
+    std::mt19937 random(1);
+    std::normal_distribution<T> normal;
+    const T units[] = {small, 1, T(1e6)};
+    StatsTask<T> data(3, 1000, SSStorageColumns, [&](std::int64_t j, std::int64_t i) {
+      return units[j] * (normal(random) + (j == 0 && i < 200 ? 20 : 0));
+    });
+    auto& weights = data.array(SSParamOutlierWeights, data.n);
+    data.array(SSParamOutlierParams, 3) = {2, T(1e-6), T(0.005)};
+    data.integer(SSParamOutlierParamCount) = 3;
+    auto& covariance = data.array(SSParamRobustCovariance, 9);
+    data[SSParamRobustMean];
+    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+    ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+    for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i >= 200) << i;
+    for (const int j : {1, 2})
+      EXPECT_NEAR(covariance[4 * j] / units[j] / units[j] / (covariance[0] / units[0] / units[0]), 1, 0.2);
+  }
 }
 
 // Answers on a scale from 1 to 5, the same for all in the last question, and some that are none
