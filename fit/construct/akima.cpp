@@ -32,16 +32,23 @@ struct Akima {
   static bool any(bool which) { return which; }
   static bool any(auto which) { return signs(which) != 0; }
 
+  // The products of weights and slopes leave the range of the type long before their mean does. So weights
+  // with a large sum are scaled together with their slopes, which keeps every digit.
   template <Order order, class T, class V>
   static V weighted(V a, V left, V b, V right) {
+    constexpr T large = sizeof(T) == sizeof(double) ? 0x1p485 : 0x1p52;
+    constexpr T small = sizeof(T) == sizeof(double) ? 0x1p-513 : 0x1p-65;
+    const auto isLarge = a + b > large;
+    if (!any(isLarge)) [[likely]]
+      return mean<order, T>(a, left, b, right);
+    const V scale = select(isLarge, V{} + small, V{} + 1);
+    return mean<order, T>(a * scale, left * scale, b * scale, right * scale) / scale;
+  }
+
+  template <Order order, class T, class V>
+  static V mean(V a, V left, V b, V right) {
     constexpr T least = sizeof(T) == sizeof(double) ? 1e-10 : 1e-6;  // the sum of the weights to divide by
-    V sum = a + b;
-    constexpr T large = sizeof(T) == sizeof(double) ? 0x1p500 : 0x1p60;
-    if (any(sum > large)) [[unlikely]] {  // the products below would overflow long before the derivative
-      const V scale = select(sum > large, V{} + 1 / large, V{} + 1);
-      a *= scale, b *= scale, sum *= scale;
-    }
-    const V mean = T(0.5) * (left + right);
+    const V sum = a + b, mean = T(0.5) * (left + right);
     const auto over = [&](V divisor) { return (a * left + b * right) / divisor; };
     // The choice differs for a NaN, and in double for exactly the least sum. Where the mean is taken,
     // nothing is divided by 0 on the way.

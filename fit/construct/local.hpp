@@ -24,11 +24,27 @@ namespace fit {
 enum class Order { alone, chunk };
 
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
+inline constexpr std::int64_t fewPoints = 16;
 inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
 
 struct Chunks {  // the cells from begin to end
   std::int64_t begin, end;
 };
+
+// The cubic of a cell from the value y, with the slope s, the reciprocal r of the length and the derivatives
+// at both ends.
+template <Order order, class T, class V>
+void writeCell(T* c, V y, V s, V r, V left, V right) {
+  V c2, c3;
+  if constexpr (order == Order::alone) {
+    c2 = ((3 * s - 2 * left) - right) * r;
+    c3 = (((left + right) - 2 * s) * r) * r;
+  } else {
+    c2 = ((3 * s - right) - 2 * left) * r;
+    c3 = (((right - 2 * s) + left) * r) * r;
+  }
+  storeCells(c, y, left, c2, c3);
+}
 
 // Cells of a stretch with the slopes m.
 template <class Kind, Order order, class T, bool uniform>
@@ -45,15 +61,7 @@ void writeCells(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end
 
   abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
     const V s = load<V>(m + i), r = load<V>(inverse + i), left = load<V>(d + i), right = load<V>(d + i + 1);
-    V c2, c3;
-    if constexpr (order == Order::alone) {
-      c2 = ((3 * s - 2 * left) - right) * r;
-      c3 = (((left + right) - 2 * s) * r) * r;
-    } else {
-      c2 = ((3 * s - right) - 2 * left) * r;
-      c3 = (((right - 2 * s) + left) * r) * r;
-    }
-    storeCells(f.c + 4 * i, load<V>(f.y + i), left, c2, c3);
+    writeCell<order>(f.c + 4 * i, load<V>(f.y + i), s, r, left, right);
   });
 }
 
@@ -87,11 +95,37 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
   writeCells<Kind, Order::alone>(f, std::max(begin, chunks.end), end, inverse, m);
 }
 
+// A function of few breakpoints, number by number: a vector would wait until what was just stored in parts
+// can be loaded as a whole. Apart from the function below, whose longer preparations it would share.
+template <class Kind, class T, bool uniform>
+[[gnu::noinline]] void writeFew(const Curve<T, uniform>& f) {
+  const std::int64_t n = f.nx;
+  if (n < Kind::minimum) __builtin_unreachable();  // else g++ takes some numbers below for unset
+  T inverse[fewPoints], slopes[fewPoints + 2], d[fewPoints];
+  const Window<T> m = {slopes, -1};
+  for (std::int64_t i = 0; i < n - 1; ++i) {
+    inverse[i] = f.template reciprocal<T>(i);
+    m[i] = (f.y[i + 1] - f.y[i]) * inverse[i];
+  }
+  m[-1] = m[1], m[n - 1] = m[n - 3];
+  for (std::int64_t i = 1; i < n - 1; ++i) d[i] = Kind::template derivative<Order::alone, T>(f, i, m);
+  d[0] = endSlope<Kind>(f, End{true, n}, m, d[1]);
+  d[n - 1] = endSlope<Kind>(f, End{false, n}, m, d[n - 2]);
+  for (std::int64_t i = 0; i < n - 1; ++i)
+    writeCell<Order::alone>(f.c + 4 * i, f.y[i], m[i], inverse[i], d[i], d[i + 1]);
+}
+
 // The cells from begin to end of the functions j to last - 1.
 template <class Kind, class T, bool uniform>
 void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
            Chunks chunks) {
-  if (chunks.begin == chunks.end) chunks = {end, end};
+  if (chunks.begin == chunks.end) {
+    if (task.nx <= fewPoints && task.y_hint != DFStorageColumns) {
+      for (; j < last; ++j) writeFew<Kind>(Curve<T, uniform>(task, j));
+      return;
+    }
+    chunks = {end, end};
+  }
   for (; begin < end; begin += stretchCells) {
     T room[stretchCells + 8];
     for (std::int64_t k = j; k < last; ++k)

@@ -128,21 +128,23 @@ void findAroundPeak(const Search<T>& search, const T* t, std::int64_t n, Cell* c
 template <class T>
 class Hybrid {
  public:
-  explicit Hybrid(const Search<T>& search)
+  explicit Hybrid(const Search<T>& search) : Hybrid(search, search.cellOfNaN) {}
+  // With another cell for NaNs. (A changed copy of the search would take as long as several sites.)
+  Hybrid(const Search<T>& search, std::int64_t cellOfNaN)
       : x_(search.x),
         buckets_(search.buckets),
         nx_(search.nx),
         first_(x_[0]),
         last_(x_[nx_ - 1]),
         scale_(search.parameter),
-        count_(bucketCount(nx_)),
-        ofNaN_(search.cellOfNaN) {}
+        end_(placeOf(last_, first_, scale_, bucketCount(nx_))),
+        ofNaN_(cellOfNaN) {}
 
   template <int abreast, class Cell>
   void find(const T* t, Cell* cells) const {
     std::int64_t at[abreast], width = buckets_ ? 1 : nx_;
     for (int i = 0; i < abreast; ++i) {
-      const DFBucket range = buckets_ ? buckets_[bucketOf(t[i], first_, scale_, count_)] : DFBucket{0, nx_};
+      const DFBucket range = buckets_ ? buckets_[bucketOf(t[i], first_, scale_, end_)] : DFBucket{0, nx_};
       at[i] = range.lower;
       width = std::max(width, range.upper - range.lower);
     }
@@ -175,12 +177,13 @@ class Hybrid {
   const DFBucket* buckets_;
   std::int64_t nx_;
   T first_, last_, scale_;
-  std::int64_t count_, ofNaN_;
+  T end_;  // the place of the last breakpoint: a caller's own table may end there
+  std::int64_t ofNaN_;
 };
 
 template <class T, class Cell>
-void findHybrid(const Search<T>& search, const T* t, std::int64_t n, Cell* cells) {
-  const Hybrid<T> hybrid(search);
+void findHybrid(const Search<T>& search, std::int64_t cellOfNaN, const T* t, std::int64_t n, Cell* cells) {
+  const Hybrid<T> hybrid(search, cellOfNaN);
   std::int64_t i = 0;
   for (; i + 8 <= n; i += 8) hybrid.template find<8>(t + i, cells + i);
   for (; i < n; ++i) hybrid.template find<1>(t + i, cells + i);
@@ -190,9 +193,7 @@ void findHybrid(const Search<T>& search, const T* t, std::int64_t n, Cell* cells
 // time.
 template <class T, class Cell>
 void findSparse(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
-  Search<T> hybrid = search;
-  hybrid.cellOfNaN = search.nx;
-  findHybrid(hybrid, t, n, cells);
+  findHybrid(search, search.nx, t, n, cells);
   const T last = search.x[search.nx - 1];
   Cell steps = cells[0] - static_cast<Cell>(bound);
   for (std::int64_t i = 1; i < n; ++i) steps |= cells[i] - cells[i - 1];
@@ -287,7 +288,7 @@ std::int32_t findCells(const Search<T>& search, const T* t, std::int64_t n, std:
       cells::findAroundPeak(search, t, n, found);
       break;
     case Method::hybrid:
-      cells::findHybrid(search, t, n, found);
+      cells::findHybrid(search, search.cellOfNaN, t, n, found);
       break;
     case Method::callback:
     case Method::uniformCallback:

@@ -32,8 +32,9 @@ using namespace fit;
                     const void*, std::int64_t, const DFBucket* buckets, Cell* cells,                        \
                     [[maybe_unused]] std::int32_t flags, Callback* callback, void* params,                  \
                     void* library_params, std::int32_t* is_final) {                                         \
-    return searchIn(Search<T>{method, x, nx, parameter, buckets, -1, callback, params, library_params}, n,  \
-                    sites, bound, cells, is_final __VA_OPT__(, ) __VA_ARGS__);                              \
+    return searchIn(Search<T>{method, x, nx, parameter, method == Method::hybrid ? buckets : nullptr, -1,   \
+                              callback, params, library_params},                                            \
+                    n, sites, bound, cells, is_final __VA_OPT__(, ) __VA_ARGS__);                           \
   }
 #define EXPORT_METHOD(type, T, Name, method)                                                               \
   EXPORT_SEARCHER(zyn_df_kernel_##type##DF##Name##Search1D, T, type##DFSearchCallback, std::int64_t, void, \

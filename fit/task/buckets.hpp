@@ -7,21 +7,26 @@
 #pragma once
 #include <algorithm>
 #include <cstdint>
+#include <type_traits>
 
 #include "zyn_fit.h"
 
 namespace fit {
 
-// Within 0 .. count for every site, also a NaN; the table holds count + 1 entries.
+// The place of a site among the buckets, and the bucket there: within 0 .. end for every site, also a NaN.
 template <class T>
-std::int64_t bucketOf(T t, T x0, T scale, std::int64_t count) {
-  const T v = (t - x0) * scale, end = static_cast<T>(count), atLeast0 = v > 0 ? v : 0;
-  return static_cast<std::int64_t>(atLeast0 < end ? atLeast0 : end);
+T placeOf(T t, T x0, T scale, std::type_identity_t<T> end) {
+  const T v = (t - x0) * scale, atLeast0 = v > 0 ? v : 0;
+  return atLeast0 < end ? atLeast0 : end;
+}
+template <class T>
+std::int64_t bucketOf(T t, T x0, T scale, std::type_identity_t<T> end) {
+  return static_cast<std::int64_t>(placeOf(t, x0, scale, end));
 }
 
 inline std::int64_t bucketCount(std::int64_t nx) { return std::clamp<std::int64_t>(nx / 16, 16, 1024); }
 
-// The table of an ascending partition. Any other gives some table, within bounds.
+// The table of an ascending partition, with count + 1 entries. Any other gives some table, within bounds.
 template <class T>
 void fillBuckets(const T* x, std::int64_t nx, std::int64_t count, T scale, DFBucket* buckets) {
   std::int64_t lower = 0, upper = 0;  // the first buckets that still lack theirs

@@ -43,7 +43,7 @@ std::int32_t newTask(DFTask** handle, std::int64_t nx, const T* x, std::int64_t 
   if (!handle) return DFStatusNoTask;
 
   void* memory = core::zyn_serv_allocate(sizeof(DFTask), memoryAlignment);
-  *handle = memory ? new (memory) DFTask{} : nullptr;
+  *handle = memory ? new (memory) DFTask : nullptr;  // DFTask{} would also clear the room of its arrays
   if (!memory) return DFStatusNoMemory;
   // Should memory run out below, the caller is left with a task that serves only to be deleted.
   DFTask& task = **handle;

@@ -56,30 +56,30 @@ class Slots {
 }  // namespace fit
 
 struct DFTask {
-  std::uint32_t int_width;  // 0: the caller's integers have 32 bits, 1: 64 bits
-  std::uint8_t tag;
-  std::int32_t precision;  // 0: float, 1: double
-  std::int32_t dimension;  // 1; 0 when memory ran out during creation
-  std::int64_t nx;
-  void* x;  // only the two ends when x_hint is DFPartitionUniform
-  std::int64_t x_hint;
-  std::int64_t ny;
+  std::uint32_t int_width = 0;  // 0: the caller's integers have 32 bits, 1: 64 bits
+  std::uint8_t tag = 0;
+  std::int32_t precision = 0;  // 0: float, 1: double
+  std::int32_t dimension = 0;  // 1; 0 when memory ran out during creation
+  std::int64_t nx = 0;
+  void* x = nullptr;  // only the two ends when x_hint is DFPartitionUniform
+  std::int64_t x_hint = 0;
+  std::int64_t ny = 0;
   fit::Slots y;  // a single slot when y_hint is DFStorageColumns
-  std::int64_t y_hint;
-  std::int64_t order;
-  std::int64_t type;
-  std::int64_t ic_type;
-  void* ic;
-  std::int64_t bc_type;
-  void* bc;
+  std::int64_t y_hint = 0;
+  std::int64_t order = 0;
+  std::int64_t type = 0;
+  std::int64_t ic_type = 0;
+  void* ic = nullptr;
+  std::int64_t bc_type = 0;
+  void* bc = nullptr;
   fit::Slots coeffs;
-  std::int64_t coeff_hint;
-  std::int64_t user_flag;
+  std::int64_t coeff_hint = 0;
+  std::int64_t user_flag = 0;
   // The search table of the partition. There is none on a uniform partition, nor when x or nx changed
   // since it was made: the cell search then starts from the whole partition.
-  std::int64_t bucket_count;
+  std::int64_t bucket_count = 0;
   fit::Owned<DFBucket, 17> buckets;
-  double bucket_scale;  // a float task keeps a float in it
+  double bucket_scale = 0;  // a float task keeps a float in it
 };
 
 namespace fit {

@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 #include <immintrin.h>
+#include <sanitizer/asan_interface.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
 #include <thread>
 
 #include "common/core_library.hpp"
@@ -14,9 +17,15 @@
 namespace {
 
 TEST(Memory, AlignedOrNull) {
-  void* block = core::zyn_serv_allocate(1000, 128);
-  EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % 128, 0u);
-  core::zyn_serv_deallocate(block);
+  for (const std::int64_t bytes : {0, 1, 1000, 500'000, 1 << 20, 3'000'001}) {
+    char* block = static_cast<char*>(core::zyn_serv_allocate(bytes, 128));
+    ASSERT_EQ(reinterpret_cast<std::uintptr_t>(block) % 128, 0u) << bytes;
+    std::memset(block, 1, bytes);
+#ifdef __SANITIZE_ADDRESS__  // which must see the first step too far, on both sides
+    EXPECT_TRUE(__asan_address_is_poisoned(block - 1) && __asan_address_is_poisoned(block + bytes)) << bytes;
+#endif
+    core::zyn_serv_deallocate(block);
+  }
   core::zyn_serv_deallocate(static_cast<void*>(nullptr));
   EXPECT_FALSE(Buffer<double>(-1));
   EXPECT_FALSE(Buffer<double>(INT64_MAX / 4));
@@ -28,6 +37,26 @@ TEST(Memory, AlignedOrNull) {
   EXPECT_EQ(core::zyn_serv_memcpy_s(to, 4, "xyz", 4), 0);
   EXPECT_STREQ(to, "xyz");
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which keeps what was freed
+// Fresh memory may take ten times as long as the work on it.
+TEST(Memory, IsFoundAgain) {
+  const auto freshPages = [](std::int64_t bytes) {
+    rusage before, after;
+    getrusage(RUSAGE_SELF, &before);
+    for (int i = 0; i < 4; ++i) {
+      const Buffer<char> block(bytes);
+      std::memset(block.data(), 1, bytes);
+    }
+    getrusage(RUSAGE_SELF, &after);
+    return after.ru_minflt - before.ru_minflt;
+  };
+  for (const std::int64_t bytes : {20'000, 200'000, 900'000, 5'000'000}) {
+    freshPages(bytes);
+    EXPECT_LT(freshPages(bytes), 5) << bytes;
+  }
+}
+#endif
 
 TEST(Lock, ExcludesOthers) {
   static std::int32_t word = 0;

@@ -174,7 +174,7 @@ TEST(AkimaSplines, LeastSumOfWeights) {
 // Products of two slopes leave the range of the type long before the spline does.
 TYPED_TEST(LocalSplines, AkimaOfLargeValues) {
   using T = TypeParam;
-  const T unit = sizeof(T) == sizeof(double) ? 0x1p700 : 0x1p80;
+  const T unit = sizeof(T) == sizeof(double) ? 0x1p1015 : 0x1p119;
   for (const int nx : {8, 600}) {
     SplineData<T> data;
     data.nx = nx, data.x = {0, T(nx - 1)}, data.y.resize(1);
