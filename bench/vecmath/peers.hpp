@@ -108,7 +108,11 @@ void compareVectors(const std::string& what, void (*ours)(int, const T*, T*), st
     std::vector<T> r(n);
     const auto run = [&](auto f) {
       return [&, f] {
-        for (int i = 0; i < n; i += VECTOR_BYTES / sizeof(T)) store(&r[i], f(load(&x[i])));
+        const int count = n;
+        const T* const from = x.data();
+        T* const to = r.data();
+        const auto function = f;
+        for (int i = 0; i < count; i += VECTOR_BYTES / sizeof(T)) store(&to[i], function(load(&from[i])));
         keep(r.data());
       };
     };
@@ -125,7 +129,12 @@ void compareVectors(const std::string& what, void (*ours)(int, const T*, const T
     std::vector<T> r(n);
     const auto run = [&](auto f) {
       return [&, f] {
-        for (int i = 0; i < n; i += VECTOR_BYTES / sizeof(T)) store(&r[i], f(load(&x[i]), load(&y[i])));
+        const int count = n;
+        const T *const first = x.data(), *const second = y.data();
+        T* const to = r.data();
+        const auto function = f;
+        for (int i = 0; i < count; i += VECTOR_BYTES / sizeof(T))
+          store(&to[i], function(load(&first[i]), load(&second[i])));
         keep(r.data());
       };
     };

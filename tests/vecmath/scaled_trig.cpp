@@ -218,10 +218,10 @@ TEST_F(ScaledTrig, DoubleDegrees) {
                               DOUBLES(Tand, 45 * 0x1p70, 0),
                               ONE(_arqdTand, 30, 0.5773502691896257),
                               ONE(_arqdTand_50, 60, 1.7320508075688774),
-                              ONE(_arqdTand_26, 60, 1.732050807570775),
+                              ONE(_arqdTand_26, 60, 1.7320508075837457),
                               ONE(_arqdTand, 1e20, -5.671281819617709),
                               ONE(_arqdTand_50, 1e20, -5.67128181961771),
-                              ONE(_arqdTand_26, 1e20, -5.671281819617813),
+                              ONE(_arqdTand_26, 1e20, -5.671281820248752),
                               ONE(_arqdTand, 0x1p70, -1.4825609685127403),
                           });
   checkBoth<double>(false, {

@@ -77,14 +77,14 @@ int main() {
   plain<float, 3>("inverseErfFloatLA", one, 8);
   exact<float, 5, 8>("inverseErfFloatHA", one, 8);
   plain<double, 3>("inverseErfDoubleEP", one, 16);
-  plain<double, 11>("inverseErfDoubleLA", one, 4);
-  exact<double, 14, 18>("inverseErfDoubleHA", one, 4);
+  plain<double, 9>("inverseErfDoubleLA", one, 16);
+  exact<double, 9, 12>("inverseErfDoubleHA", one, 16);
   plain<float, 1>("quantileFloatEP", root2, 16);
   plain<float, 3>("quantileFloatLA", root2, 8);
   exact<float, 5, 8>("quantileFloatHA", root2, 8);
   plain<double, 3>("quantileDoubleEP", root2, 16);
-  plain<double, 11>("quantileDoubleLA", root2, 4);
-  exact<double, 14, 18>("quantileDoubleHA", root2, 4);
+  plain<double, 9>("quantileDoubleLA", root2, 16);
+  exact<double, 9, 12>("quantileDoubleHA", root2, 16);
 
   tail("inverseErfcTail", one);
   tail("quantileTail", -root2);

@@ -54,6 +54,24 @@ static void sine(const char* name) {
     row[0] = sizeof(T) == 8 ? c.toDouble() : c.toLongDouble();
   });
 }
+// ln(sin(pi h) / (pi h)) by powers of h², for |h| <= 1/2: the first two coefficients as a short number and
+// the rest, then those up to the 16th
+static void logarithmOfSine() {
+  const Real square = Real::pi() * Real::pi(), first = -square / 6, second = -square * square / 180;
+  const auto c = fit(13, 0, Real(1) / 4, 0, 1, [&](const Real& z) {
+    const Real angle = Real::pi() * Real::call(mpfr_sqrt, z);
+    return (log(Real::call(mpfr_sin, angle) / angle) - first * z - second * z * z) / (z * z * z);
+  });
+  table<double, 1>("lnSine", 18, [&](int k, double(&row)[1]) {
+    if (k >= 4) {
+      row[0] = c[k - 4].toDouble();
+      return;
+    }
+    const Real& whole = k < 2 ? first : second;
+    const double part = std::bit_cast<double>(std::bit_cast<std::uint64_t>(whole.toDouble()) >> 27 << 27);
+    row[0] = k % 2 == 0 ? part : (whole - part).toDouble();
+  });
+}
 
 int main() {
   head();
@@ -63,4 +81,5 @@ int main() {
   exponentialIntegral();
   sine<double, 8>("sineFloat");
   sine<long double, 12>("sineDouble");
+  logarithmOfSine();
 }

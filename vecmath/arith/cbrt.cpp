@@ -19,9 +19,9 @@ struct Cbrt : Kernel {
 
 template <bool rest, auto... coefficients>
 struct CbrtFloat : Cbrt<float> {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     y = fromTable<cbrtFloat, rest, coefficients...>(x, thirds<1>(x));
-    return outside(x, 0x1p-126f, INFINITY);
+    return notNormal(x);
   }
 };
 using CbrtFloatHA = CbrtFloat<true, 1 / 3.0f, -1 / 9.0f, 5 / 81.0f, -10 / 243.0f>;
@@ -30,9 +30,9 @@ using CbrtFloatEP = CbrtFloat<false, 1 / 3.0f>;
 
 template <bool rest, auto... coefficients>
 struct CbrtDouble : Cbrt<double> {
-  static I64 eval(F64 x, F64& y) {
+  static auto eval(F64 x, F64& y) {
     y = fromTable<cbrtDouble, rest, coefficients...>(x, thirds<1>(x));
-    return outside(x, 0x1p-1022, INFINITY);
+    return notNormal(x);
   }
 };
 using CbrtDoubleHA = CbrtDouble<true, 1 / 3.0, -1 / 9.0, 5 / 81.0, -10 / 243.0, 22 / 729.0, -154 / 6561.0,

@@ -74,9 +74,14 @@ inline Place64 halves(F64 x) {
 template <const auto& rows, bool rest, auto... coefficients, class V>
 V fromTable(V x, auto place) {
   const Rows<V> row = place.row;
-  const V t = offset(x, lookup<reciprocalsOf<V>>(row & 31));
+  // In registers five bits of the row choose among 32 numbers anyway, and a whole column is at hand as well.
+  constexpr bool registers = VECTOR_BYTES == 64;
+  const V t = offset(x, lookup<reciprocalsOf<V>>(registers ? row : row & 31));
   V high, low;
-  lookup<rows>(row, high, low);
+  if constexpr (registers && !rest)
+    high = choose<rowsOf<rows>>(columnOf<rows, 0>.data(), row.rows);
+  else
+    lookup<rows>(row, high, low);
   V y = horner(t, coefficients...) * (t * high);
   if constexpr (rest) y += low;
   return place.complete(y + high);

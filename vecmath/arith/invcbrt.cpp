@@ -53,9 +53,9 @@ struct InvCbrt : Kernel {
 
 template <bool rest, auto... coefficients>
 struct InvCbrtFloat : InvCbrt<float> {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     y = fromTable<invCbrtFloat, rest, coefficients...>(x, thirds<-1>(x));
-    return outside(x, 0x1p-126f, INFINITY);
+    return notNormal(x);
   }
 };
 using InvCbrtFloatHA = InvCbrtFloat<true, -1 / 3.0f, 2 / 9.0f, -14 / 81.0f, 35 / 243.0f>;
@@ -64,10 +64,10 @@ using InvCbrtFloatEP = InvCbrtFloat<false, -1 / 3.0f>;
 
 template <bool rest, auto... more>
 struct InvCbrtDouble : InvCbrt<double> {
-  static I64 eval(F64 x, F64& y) {
+  static auto eval(F64 x, F64& y) {
     y = fromTable<invCbrtDouble, rest, -1 / 3.0, 2 / 9.0, -0.17283950617283947, 0.14403292181124233,
                   -0.1248285322371294, 0.11095868731815177, -0.10039118855487097, more...>(x, thirds<-1>(x));
-    return outside(x, 0x1p-1022, INFINITY);
+    return notNormal(x);
   }
 };
 using InvCbrtDoubleHA = InvCbrtDouble<true, 0.0920689676517955>;

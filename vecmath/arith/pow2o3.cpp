@@ -34,9 +34,9 @@ struct Pow2o3 : Kernel {
 };
 
 struct Pow2o3FloatHA : Pow2o3<float> {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     y = fromTable<pow2o3Float, true, 2 / 3.0f, -0.11111695f, 0.049392115f>(x, thirds<2>(x));
-    return outside(x, 0x1p-126f, INFINITY);
+    return notNormal(x);
   }
 };
 
@@ -51,25 +51,25 @@ F32 completed(F32 x, F32 powerOfSignificand) {
 F32 significand(F32 x) { return (F32)(((U32)x & 0x7FFFFF) | 0x3F800000); }
 
 struct Pow2o3FloatLA : Pow2o3<float> {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const F32 f = significand(x) - 1;
     y = completed(x, horner<1.0f, 0.6666647f, -0.11106498f, 0.048960138f, -0.026859054f, 0.014051021f,
                             -0.0053575546f, 0.001006745f>(f));
-    return outside(x, 0x1p-126f, INFINITY);
+    return notNormal(x);
   }
 };
 struct Pow2o3FloatEP : Pow2o3<float> {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     y = completed(x, horner<0.21638376f, 0.9237273f, -0.16102907f, 0.02096958f>(significand(x)));
-    return outside(x, 0x1p-126f, INFINITY);
+    return notNormal(x);
   }
 };
 
 template <bool rest, auto... coefficients>
 struct Pow2o3Double : Pow2o3<double> {
-  static I64 eval(F64 x, F64& y) {
+  static auto eval(F64 x, F64& y) {
     y = fromTable<pow2o3Double, rest, 2 / 3.0, coefficients...>(x, thirds<2>(x));
-    return outside(x, 0x1p-1022, INFINITY);
+    return notNormal(x);
   }
 };
 using Pow2o3DoubleHA = Pow2o3Double<true, -0.11111111111113359, 0.049382716049477096, -0.028806583804519968,

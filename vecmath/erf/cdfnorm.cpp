@@ -10,7 +10,7 @@ namespace vecmath {
 namespace {
 
 template <class V>
-struct CdfNorm : Kernel {
+struct CdfNorm : ByNodes {
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "CdfNorm";
   static constexpr X87 x87 = X87::precision64;

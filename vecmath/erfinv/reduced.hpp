@@ -52,7 +52,7 @@ template <const auto& rows, class V, class... Missing>
 V exactProduct(V factor, V rest, V w, Missing... missing) {
   const Piece<rows, V> piece(w);
   constexpr int columns = std::extent_v<std::remove_reference_t<decltype(rows)>, 1>;
-  constexpr int last = isFloat<V> ? 7 : 16;
+  constexpr int last = isFloat<V> ? 7 : 11;
   V c[columns];
   lookup(rows, piece.row, c);
   const V t = (piece.t + ... + missing), tHead = head(piece.t);

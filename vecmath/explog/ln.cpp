@@ -32,7 +32,7 @@ struct LnFloat : Kernel {
 
 struct LnFloatHA : LnFloat {
   static constexpr int abreast = 8;
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const Centred m(x);
     const F32 k = toFloat(m.k);
     const F32 ln = ln1p<0.33333215f, -0.24999797f, 0.20010406f, -0.16680488f, 0.1400587f, -0.12184261f,
@@ -43,7 +43,7 @@ struct LnFloatHA : LnFloat {
 };
 
 struct LnFloatLA : LnFloat {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const Centred m(x);
     y = ln1p<0.33336565f, -0.25004664f, 0.19822504f, -0.16462457f, 0.16964881f, -0.15177205f>(m.t) +
         toFloat(m.k) * 0.6931472f;
@@ -52,7 +52,7 @@ struct LnFloatLA : LnFloat {
 };
 
 struct LnFloatEP : LnFloat {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const Centred m(x);
     y = ln1p<0.33289623f, -0.2674026f, 0.21988373f>(m.t) + toFloat(m.k) * 0.6931472f;
     return notPositive(x);
@@ -101,7 +101,7 @@ struct LnDoubleEP : Kernel {
       small = u - 0.5 * (u * u);
     }
   };
-  static I64 eval(F64 x, F64& y) {
+  static auto eval(F64 x, F64& y) {
     const Terms ln(x);
     y = ln.large + ln.small;
     return outsidePositive(x, 0x1.00001p-1022, INFINITY);

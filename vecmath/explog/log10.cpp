@@ -38,7 +38,7 @@ struct Log10FloatHA : Log10Float {
 };
 
 struct Log10FloatLA : Log10Float {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const Centred m(x);
     const F32 k = toFloat(m.k), t = m.t;
     const F32 q = pairs(t, t * t, -0.21714695f, 0.14476354f, -0.108608484f, 0.08693616f, -0.07127982f,
@@ -49,7 +49,7 @@ struct Log10FloatLA : Log10Float {
 };
 
 struct Log10FloatEP : Log10Float {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const Centred m(x);
     const F32 q = horner(m.t, 0.43430084f, -0.21683171f, 0.14403436f, -0.11959351f, 0.100466065f);
     y = toFloat(m.k) * 0.30103f + m.t * q;

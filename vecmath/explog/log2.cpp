@@ -38,7 +38,7 @@ struct Log2FloatHA : Log2Float {
 };
 
 struct Log2FloatLA : Log2Float {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const Centred m(x);
     const F32 t = m.t;
     const F32 q = pairs(t, t * t, -0.72134656f, 0.4808941f, -0.36078957f, 0.28879568f, -0.23678643f,
@@ -49,7 +49,7 @@ struct Log2FloatLA : Log2Float {
 };
 
 struct Log2FloatEP : Log2Float {
-  static I32 eval(F32 x, F32& y) {
+  static auto eval(F32 x, F32& y) {
     const Centred m(x);
     y = toFloat(m.k) + m.t * horner(m.t, 1.4427162f, -0.72029936f, 0.4784718f, -0.39728105f, 0.33374104f);
     return notPositive(x);

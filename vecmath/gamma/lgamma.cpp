@@ -10,14 +10,16 @@ namespace vecmath {
 
 namespace {
 
-// x (ln x - 1) - ln x / 2 + ..., for x >= 256
-F64 stirling(F64 x, Pair<F64> ln) {
+// ln Gamma(x + 1/2 + half) = x (ln x - 1) + half ln x + ..., for x >= 255
+template <int twiceHalf>
+Pair<F64> stirlingInParts(F64 x, Pair<F64> ln) {
   const F64 factor = ln.high - constant<1.0>, upperX = head(x), upper = head(factor);
   const F64 lower = ((ln.high - upper) - constant<1.0>)+ln.low, r = constant<1.0> / x;
   const F64 series = constant<0.9189385332046728> + r * (constant<1 / 12.0> - constant<1 / 360.0> * (r * r));
-  return upperX * upper +
-         ((upperX * lower + (x - upperX) * (factor + ln.low)) + (series - constant<0.5> * sum(ln)));
+  return {upperX * upper, (upperX * lower + (x - upperX) * (factor + ln.low)) +
+                              (series + constant<twiceHalf / 2.0> * sum(ln))};
 }
+F64 stirling(F64 x, Pair<F64> ln) { return sum(stirlingInParts<-1>(x, ln)); }
 
 template <class V>
 struct LGamma : Kernel {
@@ -37,6 +39,33 @@ struct LGamma : Kernel {
       return select(x >= lastPoint, stirling(max(x, constant<lastPoint>), ln), y);
     }
   }
+
+  // Negative numbers but integers. Next to zeros of the result digits are lost.
+  static F64 ofNegative(F64 t, I64& left) {
+    const F64 h = fromInteger(t);
+    const I64 inside = h > constant<0x1p-1022>;
+    left = ~inside;
+    if (signs(inside) == 0) return F64{};
+    const F64 d = select(inside, h, constant<0.5>);
+    const F64 s = max(select(inside, t, constant<0.5>), constant<0x1p-128>);  // no less counts beside 1
+    Pair<F64> gamma = lnGamma<T>(NearPoint(min(s, constant<255.0>), F64{} + 1.0));
+    const I64 far = s >= constant<255.0>;
+    if (signs(far) != 0) {
+      const F64 large = max(s, constant<255.0>);
+      const Pair<F64> more = stirlingInParts<1>(large, explog::lnInParts(large));
+      gamma = {select(far, more.high, gamma.high), select(far, more.low, gamma.low)};
+    }
+    F64 y;
+    if constexpr (isFloat<V>) {
+      y = -(sum(gamma) + explog::lnLA(sineOfHalfTurns(d)));
+      left |= ~(abs(y) > constant<0x1p-10>);
+    } else {
+      y = sum(reflected(gamma, d));
+      left |= ~(abs(y) > constant<0x1p-3> + s * constant<0x1p-4>);
+    }
+    return y;
+  }
+  static Integers<V> again(V x, V& y) { return negatives<LGamma>(x, y); }
 
   static int special(T x, T& y) {
     if (x > limit && x <= std::numeric_limits<T>::max()) {

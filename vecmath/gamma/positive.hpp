@@ -1,6 +1,7 @@
 // The gamma functions of positive numbers: ln Gamma up to 256, by polynomials around 32 points in every
 // binade from 1/16 on. Two of them, 1 and 2, are its zeros.
 #pragma once
+#include "common/bits.hpp"
 #include "tables/gamma.hpp"
 #include "vecmath/parts/log_parts.hpp"
 #include "vecmath/parts/small_first.hpp"
@@ -51,6 +52,59 @@ Pair<F64> lnGamma(F64 x, Pair<F64> ln) {
   const Pair<F64> near = lnGamma<T>(NearPoint(distant, masked(small, constant<1.0>)));
   const Pair<F64> sum = addSmaller(masked(small, -ln.high), near.high);
   return {sum.high, (sum.low + near.low) - masked(small, ln.low)};
+}
+
+// How far the positive numbers among t lie from the nearest integer, at most 1/2; 0 for all others. The bits
+// are compared, so that infinities and NaNs raise no flag.
+inline F64 fromInteger(F64 t) {
+  constexpr std::int64_t infinity = bits(std::numeric_limits<double>::infinity());
+  const F64 a = masked(((I64)t > 0) & ((I64)t < infinity), t);
+  return abs(a - rounded<_MM_FROUND_TO_NEAREST_INT | _MM_FROUND_NO_EXC>(a));
+}
+// The polynomial of every `step`th number of a table, from `first` on
+template <const auto& row, int first, int step>
+F64 polynomial(F64 x) {
+  return [=]<int... k>(std::integer_sequence<int, k...>) { return horner<row[first + step * k]...>(x); }
+  (std::make_integer_sequence<int, (std::size(row) - first + step - 1) / step>());
+}
+// sin(pi h) / pi with the digits of a float
+inline F64 sineOfHalfTurns(F64 h) { return h * polynomial<sineFloat, 0, 1>(h * h); }
+// ln |Gamma(-t)| from ln Gamma(1 + t), by reflection: less that, ln h and ln(sin(pi h) / (pi h)), with h the
+// distance from t to the nearest integer
+inline Pair<F64> reflected(Pair<F64> gamma, F64 distance) {
+  const Pair<F64> ln = explog::lnInParts(distance);
+  const F64 h = max(distance, constant<0x1p-128>);  // the squares of smaller ones would count for nothing
+  const F64 upperH = head(h), upperSquare = upperH * upperH, restOfSquare = (h + upperH) * (h - upperH);
+  const F64 z = upperSquare + restOfSquare, w = z * z;
+  const F64 upper = head(upperSquare), lower = (upperSquare - upper) + restOfSquare;
+  const F64 fourth = head(upper * upper);
+
+  // The first two terms, whose products are exact, and what they lack
+  const F64 first = constant<lnSine[0]> * upper, second = constant<lnSine[2]> * fourth, sum = first + second;
+  const F64 firstRest = constant<lnSine[0]> * lower + constant<lnSine[1]> * z;
+  const F64 secondRest =
+      constant<lnSine[2]> * ((upper * upper - fourth) + (upper + z) * lower) + constant<lnSine[3]> * w;
+  const F64 others = z * (w * (polynomial<lnSine, 4, 2>(w) + z * polynomial<lnSine, 5, 2>(w)));
+
+  const Pair<F64> a = add(gamma.high, ln.high), b = add(a.high, sum);
+  const F64 low = ((gamma.low + ln.low) + (a.low + b.low)) + ((first - sum) + second) +
+                  (firstRest + (others + secondRest));
+  const Pair<F64> all = add(b.high, low);
+  return {-all.high, -all.low};
+}
+
+// What is left of negative numbers when K::ofNegative(-x, left) has computed them in doubles
+template <class K, class V>
+Integers<V> negatives(V x, V& y) {
+  if constexpr (isFloat<V>) {
+    I64 low, high;
+    y = narrow(K::ofNegative(-widenLow(x), low), K::ofNegative(-widenHigh(x), high));
+    return narrow(masked(low, constant<1.0>), masked(high, constant<1.0>)) > F32{};
+  } else {
+    I64 left;
+    y = K::ofNegative(-x, left);
+    return left;
+  }
 }
 
 // A kernel from a `Function` of positive numbers with

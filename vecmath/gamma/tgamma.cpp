@@ -74,6 +74,27 @@ struct TGamma : Kernel {
       return explog::exponential<T>(lnGamma<T>(x, explog::lnInParts(x)));
   }
 
+  // Negative numbers with normal results
+  static F64 ofNegative(F64 t, I64& left) {
+    const F64 h = fromInteger(t);
+    constexpr double end = isFloat<V> ? 43 : 160, least = isFloat<V> ? 0x1.00001p-128 : 0x1p-1022;
+    const I64 inside = (h > constant<least>)&((I64)t < I64(F64{} + end));
+    left = ~inside;
+    if (signs(inside) == 0) return F64{};
+    const F64 d = select(inside, h, constant<0.5>);
+    const F64 s = max(select(inside, t, constant<0.5>), constant<0x1p-128>);  // no less counts beside 1
+    F64 y;
+    if constexpr (isFloat<V>) {
+      y = constant<1.0> /
+          (sineOfHalfTurns(d) * explog::exponential<T>(lnGamma<T>(NearPoint(s, F64{} + 1.0))));
+    } else {
+      y = explog::exponential<T>(reflected(lnGamma<T>(NearPoint(s, F64{} + 1.0)), d));
+    }
+    const F64 half = s * constant<0.5>, whole = rounded<_MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC>(half);
+    return select((half - whole) < constant<0.5>, -y, y);
+  }
+  static Integers<V> again(V x, V& y) { return negatives<TGamma>(x, y); }
+
   static int special(T x, T& y) {
     using Wide = typename Range<T>::Wide;
     using Limits = std::numeric_limits<T>;

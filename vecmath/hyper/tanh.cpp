@@ -1,8 +1,8 @@
-// Hyperbolic tangent, which is 1 - 2 / (e^2x + 1), or the sum of x or 1 and a polynomial around the nearest
-// of some points. It is small beside them, and its rounding hardly counts.
+// Hyperbolic tangent, which is the sum of x or 1 and a quotient made from e^2x, or a polynomial around the
+// nearest of some points. That is small beside them, and its rounding hardly counts.
 //
 //   float   HA  0.56 ulp   32 points, degree 5
-//           LA  1.1 ulp    by the exponential function; up to 1 a polynomial. EP is the same
+//           LA  1.5 ulp    by e^2x - 1. EP is the same
 //   double  HA  0.55 ulp   217 points, degree 7
 //           LA  0.84 ulp   without what the table knows beyond a double. EP is the same
 #include <cmath>
@@ -31,18 +31,20 @@ struct Tanh : Kernel {
 };
 
 struct TanhFloatLA : Tanh<float> {
-  static constexpr int abreast = 6;
+  static constexpr int abreast = VECTOR_BYTES == 64 ? 8 : 6;
   static I32 eval(F32 x, F32& y) {
-    const F32 a = abs(x), t = atMost(a, constant<10.0f>), z = t * t, one = constant<1.0f>;
-    const F32 small = t + (t * z) * horner<-0.333332989f, 0.133324114f, -0.053884106f, 0.0214994074f,
-                                           -0.00796522209f, 0.00231547174f, -0.000362524612f>(z);
+    const F32 a = abs(x), t = (F32)min((I32)a, (I32)constant<10.0f>), one = constant<1.0f>, twice = t + t;
     const F32 shift = constant<explog::shifter<float>>, shifted = t * constant<2.88539008f> + shift;
     // This constant of 21 digits is right to 29, and its first multiples are exact.
     const F32 r = t - (shifted - shift) * constant<0x1.62e43p-2f>;
-    const F32 power = (F32)(((U32)shifted << 23) + 0x3F800000);  // e^2x = 2^k (1 + p)
-    const F32 p = r * horner<2.0f, 1.99996536f, 1.33330871f, 0.67039199f, 0.268140767f>(r);
-    const F32 large = one - constant<2.0f> / ((power + one) + power * p);
-    y = withSignOf(x, select(t < one, small, large));
+    const F32 power = (F32)(((U32)shifted << 23) + 0x3F800000);  // e^2x = 2^k (1 + 2r + curve)
+    const F32 curve = (r * r) * horner<2.0f, 1.3333261f, 0.666664839f, 0.267625362f, 0.0891284868f>(r);
+    const F32 line = plusExact(power - one, power, r + r), e = plusExact(line, power, curve);  // e^2x - 1
+    // e / (e + 2), counted from x up to 3/4 and from 1 beyond that
+    const I32 small = t < constant<0.75f>;
+    const F32 quotient =
+        select(small, plusExact(line - twice, power, curve) - t * e, constant<-2.0f>) / (e + constant<2.0f>);
+    y = withSignOf(x, select(small, t, one) + quotient);
     return 0x7F800000 - (I32)a;
   }
 };

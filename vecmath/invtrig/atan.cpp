@@ -6,7 +6,7 @@
 //
 //                     HA          LA         EP
 //   float   Atan      0.73 ulp    2.9 ulp    2^-12.1
-//           Atanpi    0.80 ulp    3.9 ulp    2^-12.1
+//           Atanpi    0.80 ulp    3.0 ulp    2^-12.1
 //   double  Atan      0.72 ulp    2.0 ulp    as LA
 //           Atanpi    0.74 ulp    2.0 ulp    as LA
 #include "tables/arctangent.hpp"
@@ -46,7 +46,7 @@ using AtanFloatLA = AtanFloat<ofNine<1.0f, -0x1.555492p-2f, 0x1.996f3ep-3f, -0x1
 using AtanFloatEP =
     AtanFloat<ofFour<0x1.ffe28ap-1f, -0x1.4d5146p-2f, 0x1.3c9036p-3f, -0x1.64904p-5f>, 0x1.921fb6p0f>;
 using AtanpiFloatLA =
-    AtanFloat<ofNine<0x1.45f306p-2f, -0x1.b29866p-4f, 0x1.04a774p-4f, -0x1.7236c8p-5f, 0x1.14cae8p-5f,
+    AtanFloat<horner<0x1.45f306p-2f, -0x1.b29866p-4f, 0x1.04a774p-4f, -0x1.7236c8p-5f, 0x1.14cae8p-5f,
                      -0x1.843d7cp-6f, 0x1.b5648cp-7f, -0x1.44ddb4p-8f, 0x1.c5b7eap-11f>,
               0.5f, 8>;
 using AtanpiFloatEP =
@@ -123,7 +123,7 @@ struct AtanHA : Kernel {
     else if (std::fabs(x) > 1)
       y = std::copysign(T(halfTurns ? 0.5 : M_PI_2), x);
     else
-      y = halfTurns ? T(x * Wide(M_1_PIl)) : x * opaque(T(1));
+      y = (halfTurns ? T(x * Wide(M_1_PIl)) : x) * opaque(T(1));
     return noError;
   }
 };

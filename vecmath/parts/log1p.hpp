@@ -22,7 +22,14 @@ V missing(V w, V s) {
 inline F32 shortened(F32 sum) { return (F32)((I32)sum & 0xFFFFFF00); }
 inline F64 shortened(F64 sum) { return (F64)((I64)sum & -1024); }
 inline F32 shortened(F32 sum, F32 w) { return (F32)((I32)sum & (0xFFFFFF00 | (abs(w) < 0x1p-12f))); }
+#if VECTOR_BYTES == 64
+inline F64 shortened(F64 sum, F64 w) {
+  const __mmask8 far = _mm512_cmp_pd_mask((__m512d)abs(w), _mm512_set1_pd(0x1p-31), _CMP_NLT_US);
+  return (F64)_mm512_mask_and_epi64((__m512i)sum, far, (__m512i)sum, _mm512_set1_epi64(-1024));
+}
+#else
 inline F64 shortened(F64 sum, F64 w) { return (F64)((I64)sum & (-1024 | (abs(w) < 0x1p-31))); }
+#endif
 
 // (s + rest) R / 2^k = 1 + v + w, with R next to 256 or 1024 by the significand of s
 template <class V>

@@ -14,10 +14,6 @@ namespace vecmath {
 
 namespace explog {
 
-// Only positive normal numbers stay on the vector paths.
-inline I32 notPositive(F32 x) { return outsidePositive(x, std::numeric_limits<float>::min(), INFINITY); }
-inline I64 notPositive(F64 x) { return outsidePositive(x, std::numeric_limits<double>::min(), INFINITY); }
-
 // ---- Without a table
 
 // x = 2^k (1 + t) with 1 + t from 2/3 to 4/3, found in the bits of x.
@@ -66,8 +62,12 @@ struct Reciprocal {
   }
   // m R - centre, rounded once: R multiplies the two halves of m without an error.
   V rest(V m, T centre) const {
+#if VECTOR_BYTES > 16
+    return plusExact(-broadcast(centre), m, r);  // which rounds once as well
+#else
     const V upper = upperDigits(m);
     return (m - upper) * r + (upper * r - centre);
+#endif
   }
   static F32 upperDigits(F32 x) { return (F32)((I32)x & 0xFFFFFF00); }
   static F64 upperDigits(F64 x) { return (F64)((I64)x & 0xFFFFFFFFFC000000); }
@@ -76,8 +76,12 @@ struct Reciprocal {
 // The exponent k in x = 2^k m, with m from middle/2 to `middle`.
 inline F64 exponentAround1(F64 x, double middle) {
   constexpr auto bits = [](double x) { return std::bit_cast<std::uint64_t>(x); };
+#if VECTOR_BYTES == 64
+  return __builtin_convertvector((I64)((U64)x - bits(middle / 2)) >> 52, F64);
+#else
   const U64 field = ((U64)x + (bits(2.0) - bits(middle))) >> 52;
   return (F64)(field | bits(0x1p52)) - (0x1p52 + 1023);
+#endif
 }
 
 // y + c x
@@ -128,7 +132,7 @@ struct TwoPartLog : Base {
 template <class Base, bool exact = true>
 struct OnePartLog : Base {
   static constexpr int abreast = exact ? 8 : 4;
-  static I64 eval(F64 x, F64& y) {
+  static auto eval(F64 x, F64& y) {
     const F64 m = significand(x, 0x1p-10);
     const Reciprocal<F64> near(m, 1, 512);
     const F64 u = exact ? near.rest(m, 1) : m * near.r - 1;

@@ -168,10 +168,12 @@ V timesInversePi(V x) {
 }
 
 // x - n (part + part + ...). All products but the last are exact, and so is the first difference.
-template <auto... part, class V>
+template <auto part, auto... more, class V>
 V withoutMultiple(V x, V n) {
-  ((x = x - n * constant<part>), ...);
-  return x;
+  if constexpr (sizeof...(more) == 0)
+    return x - n * constant<part>;
+  else
+    return withoutMultiple<more...>(lessExact(x, n, constant<part>), n);
 }
 
 // The point of the circle nearest to an argument up to circleReach in magnitude. The multiple of the first
@@ -179,9 +181,10 @@ V withoutMultiple(V x, V n) {
 constexpr double circleReach = 0x1.000000e4db24cp16;
 inline Turn<F64> reduceToCircle(F64 x) {
   const auto [n, bits] = nearest(x * constant<0x1.45f306dc9c883p6>);
-  const F64 a = x - n * constant<0x1.921fb544p-7>, product = n * constant<0x1.0b4611a6p-41>;
-  const F64 rest = a - product;
-  return {(I64)bits & 511, rest, ((a - rest) - product) - n * constant<0x1.3198a2e037073p-76>};
+  const F64 a = lessExact(x, n, constant<0x1.921fb544p-7>);
+  const F64 rest = lessExact(a, n, constant<0x1.0b4611a6p-41>);
+  return {(I64)bits & 511, rest,
+          lessExact(a - rest, n, constant<0x1.0b4611a6p-41>) - n * constant<0x1.3198a2e037073p-76>};
 }
 
 // sin r for |r| <= pi/2, good for a float

@@ -185,6 +185,8 @@ struct Bases {
 template <PowKind kind, class V>
 Integers<V> powAgain(V x, V y, V& r) {
   const Bases<V> bases(x, y);
+  // Zeros and missing numbers alone, which are common, need no power.
+  if (signs(bases.usable) == 0) return bases.put(V{}, Integers<V>{}, r);
   const Power<kind, V> power(bases.base, bases.exponent);
   return bases.put(power.normal(), power.isNormal(), r);
 }

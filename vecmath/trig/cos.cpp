@@ -24,6 +24,7 @@ struct Cos : TwoPaths<K, V> {
 template <class K>
 struct CosFloat : Cos<K, F32> {
   static constexpr char name[] = "Cos";
+  static constexpr int abreast = 6;
   static constexpr float reach = 10000, halfPi = 0x1.921fb6p0f;
 };
 

@@ -21,7 +21,7 @@ struct CosdFloatHA : Cosd<CosdFloatHA, F32> {
     const auto whole = nearest((x + constant<90.0f>)*constant<0.0055555557f>);
     const F32 a = alternate(x, whole), middle = alternate(whole.n - constant<0.5f>, whole);
     const auto sine = [](F64 a, F64 middle) {
-      return sineHA((a - middle * constant<180.0>)*constant<degree>);
+      return sineHA(lessExact(a, middle, constant<180.0>) * constant<degree>);
     };
     return narrow(sine(widenLow(a), widenLow(middle)), sine(widenHigh(a), widenHigh(middle)));
   }
@@ -32,7 +32,7 @@ struct CosdFloat : Cosd<CosdFloat<sine, inverse>, F32> {
   static constexpr float reach = degreesReach;
   static F32 value(F32 a) {
     const auto whole = nearest((a + constant<90.0f>)*constant<inverse>);
-    const F32 r = a - (whole.n - constant<0.5f>)*constant<180.0f>;
+    const F32 r = lessExact(a, whole.n - constant<0.5f>, constant<180.0f>);
     return sine(alternate(r * constant<float(degree)>, whole));
   }
   static F32 beyond(F32 a) { return CosdFloatHA::beyond(a); }
@@ -58,7 +58,7 @@ struct CosdDouble : Cosd<K, F64> {
 struct CosdDoubleLA : CosdDouble<CosdDoubleLA> {
   static F64 value(F64 a) {
     const auto whole = nearest(a * constant<1 / 180.0>);
-    const F64 distance = abs(a - whole.n * constant<180.0>);
+    const F64 distance = abs(lessExact(a, whole.n, constant<180.0>));
     return sineOfDegrees(alternate(constant<90.0> - distance, whole),
                          distance > constant<8.537736462515938e-07>);
   }
@@ -66,7 +66,7 @@ struct CosdDoubleLA : CosdDouble<CosdDoubleLA> {
 struct CosdDoubleEP : CosdDouble<CosdDoubleEP> {
   static F64 value(F64 a) {
     const auto whole = nearest((constant<90.0> + a) * constant<1 / 180.0>);
-    const F64 r = a - (whole.n - constant<0.5>)*constant<180.0>;
+    const F64 r = lessExact(a, whole.n - constant<0.5>, constant<180.0>);
     return sineEP(alternate(r * constant<degree>, whole));
   }
 };

@@ -119,14 +119,14 @@ V withoutTurns(V x) {
   const V folded = (V)(((Unsigned<V>)x & ~field) | exponent << digits);
   const V near = select(abs(x) > constant<foldedFrom>, folded, x);
   const V turns = (near * constant<T(1) / 360> + constant<shifter>)-constant<shifter>;
-  return near - turns * constant<T(360)>;
+  return lessExact(near, turns, constant<T(360)>);
 }
 inline F32 withoutTurns(F32 x) { return withoutTurns<153, 0x1p38f, 0x1.8p34f>(x); }
 inline F64 withoutTurns(F64 x) { return withoutTurns<1078, 0x1p67, 0x1.8p64>(x); }
 
 inline Steps degreesToPoint(F64 x) {
   const auto whole = nearest(x * constant<512 / 360.0>);
-  return {(I64)whole.bits, x - whole.n * constant<0.703125>};
+  return {(I64)whole.bits, lessExact(x, whole.n, constant<0.703125>)};
 }
 inline Pair<F64> degreesToRadians(F64 r) {
   return radians<0.01745329238474369, 1.3519960527851425e-10, degree>(r);

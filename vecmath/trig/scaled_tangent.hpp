@@ -14,7 +14,7 @@ struct TangentByQuotient : OddFunction<K, V> {
   static V value(V a) {
     using T = typename Lanes<V>::Element;
     const auto quarters = nearest(a * constant<T(1 / K::quarter)>);
-    const V r = a - quarters.n * constant<T(K::quarter)>;
+    const V r = lessExact(a, quarters.n, constant<T(K::quarter)>);
     // Zeros and infinities change their sign with every half turn, other results with every quarter.
     const auto sign = (Unsigned<V>)quarters.bits << (8 * sizeof(r[0]) - 2);
     return flipSign(K::quotientOf(r, r * r, odd(quarters)), (V)(sign + (sign & (Unsigned<V>)(r != 0))));

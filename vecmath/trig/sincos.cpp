@@ -24,7 +24,7 @@ template <class K, auto first, auto second, auto... others, class V>
 Both<V> fromSine(V x) {
   const V a = abs(x);
   const auto whole = nearest(timesInversePi(a));
-  const V start = a - whole.n * constant<first>, side = start - whole.n * constant<second>;
+  const V start = lessExact(a, whole.n, constant<first>), side = lessExact(start, whole.n, constant<second>);
   const V r = withoutMultiple<others...>(side, whole.n);
   using T = decltype(first);
   const V opposite = (V) ~(Integers<V>)side;

@@ -16,7 +16,7 @@ struct Sind : OddFunction<K, V> {
 // What is left of |x|, negated for odd n
 inline F32 fromNearest(F32 a) {
   const auto whole = nearest(a * constant<0.0055555557f>);
-  return alternate(a - whole.n * constant<180.0f>, whole);
+  return alternate(lessExact(a, whole.n, constant<180.0f>), whole);
 }
 struct SindFloatHA : Sind<SindFloatHA, F32> {
   static constexpr float reach = degreesReach;
@@ -52,7 +52,7 @@ struct SindDouble : Sind<SindDouble<sine>, F64> {
   static constexpr double reach = 0x1p26;
   static F64 value(F64 a) {
     const auto whole = nearest(a * constant<1 / 180.0>);
-    return sine(alternate(a - whole.n * constant<180.0>, whole));
+    return sine(alternate(lessExact(a, whole.n, constant<180.0>), whole));
   }
   static F64 beyond(F64 a) { return SindDoubleHA::beyond(a); }
 };

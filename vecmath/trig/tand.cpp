@@ -1,8 +1,8 @@
 // tan x = tan r for even n, -1 / tan r for odd n, with 90 n the multiple nearest to |x| and r = |x| - 90 n.
-// The tangent of r is a quotient, which is turned over for odd n. Double HA and EP take it from a table.
+// The tangent of r is a quotient, which is turned over for odd n. Double HA takes it from a table.
 //
 //   float   HA  0.51 ulp   LA  1.6 ulp   EP  2e-7
-//   double  HA  0.56 ulp   LA  2.4 ulp   EP  5e-9
+//   double  HA  0.56 ulp   LA  2.4 ulp   EP  2e-10
 #include "vecmath/trig/scaled_tangent.hpp"
 
 namespace vecmath {
@@ -48,40 +48,23 @@ struct TandDoubleLA : Tand<TandDoubleLA, F64> {
   }
 };
 
-template <class K>
-struct TandByTable : TangentByTable<K> {
+struct TandDoubleHA : TangentByTable<TandDoubleHA> {
   static constexpr char name[] = "Tand";
   static constexpr double reach = 0x1p19;
   static Steps toPoint(F64 x) { return degreesToPoint(x); }
   static F64 reduced(F64 x) { return withoutTurns(x); }
   static I64 aside(F64 x) { return below2to<-964>(x); }
   static int special(double x, double& y) { return specialOrProduct(x, M_PIl / 180, y); }
-};
-struct TandDoubleHA : TandByTable<TandDoubleHA> {
   static F64 near(I64 point, F64 rest) {
     const auto [angle, low] = degreesToRadians(rest);
     return tangentNear<Refinement::product>(point, angle, low);
   }
 };
-// What EP needs of the table, in rows of less than half the length
-struct ShortRows {
-  double rows[std::size(tangentDouble)][6]{};
-  constexpr ShortRows() {
-    for (std::size_t i = 0; i < std::size(rows); ++i) {
-      const auto& all = tangentDouble[i];
-      const double row[] = {all[0], all[2], all[3], all[5] + all[6], all[7], all[8]};
-      std::copy(std::begin(row), std::end(row), rows[i]);
-    }
-  }
-};
-alignas(64) constexpr ShortRows tangentShort;
-struct TandDoubleEP : TandByTable<TandDoubleEP> {
-  static F64 near(I64 point, F64 rest) {
-    F64 row[6];
-    lookup(tangentShort.rows, point, row);
-    const auto& [distance, pole, value, slope, second, third] = row;
-    const F64 r = rest * constant<degree>, inverse = 1 / (distance - r);
-    return ((value + slope * r) + pole * inverse) + (r * r) * (second + third * r);
+struct TandDoubleEP : Tand<TandDoubleEP, F64> {
+  static F64 quotientOf(F64 r, F64 z, I64 odd) {
+    return quotient(horner<degree, -5.3253812895749622e-07>(z) * r,
+                    horner<1.0, -0.00013205132558428295, 1.0361366095208129e-09, 3.1013664301455046e-15>(z),
+                    odd);
   }
 };
 
