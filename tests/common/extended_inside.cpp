@@ -2,7 +2,7 @@
 #include <cfenv>
 #include <random>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "tests/support/accuracy.hpp"
 
 namespace {

@@ -1,6 +1,6 @@
 // The functions of single numbers in extended precision that stand behind the complex vector functions
 #include "tests/support/complex.hpp"
-#include "vecmath/complex/extended.hpp"
+#include "vecmath/scalar/complex.hpp"
 
 using namespace vecmath;
 

@@ -2,8 +2,8 @@
 // though the vector steps leave them only the ends.
 #include "tests/support/accuracy.hpp"
 #include "tools/inverse_erf.hpp"
-#include "vecmath/erf/scalar.hpp"
-#include "vecmath/erfinv/scalar.hpp"
+#include "vecmath/scalar/cdfnorm.hpp"
+#include "vecmath/scalar/erfinv.hpp"
 
 namespace {
 

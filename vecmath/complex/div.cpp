@@ -2,9 +2,9 @@
 //
 //   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles with each factor in two parts
 //   EP      the plain formula, with the processor's estimate of 1 / |b|² for floats; no number is special
-#include "vecmath/complex/extended.hpp"
 #include "vecmath/complex/scaled.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/scalar/complex.hpp"
 
 namespace vecmath {
 

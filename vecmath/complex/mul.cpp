@@ -2,9 +2,9 @@
 //
 //   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles by exact products
 //   EP      the plain formula, and the same as HA where it has lost 10 (float) or 20 binary digits
-#include "vecmath/complex/extended.hpp"
 #include "vecmath/complex/scaled.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/scalar/complex.hpp"
 
 namespace vecmath {
 

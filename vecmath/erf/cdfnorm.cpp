@@ -2,7 +2,7 @@
 //
 //   float   HA  0.76 ulp (0.84 of subnormal results)   LA  1.6 ulp   EP  2^-16
 //   double  HA and LA  0.76 ulp   EP  2^-31
-#include "vecmath/erf/scalar.hpp"
+#include "vecmath/scalar/cdfnorm.hpp"
 #include "vecmath/erf/tail.hpp"
 
 namespace vecmath {

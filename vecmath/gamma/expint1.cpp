@@ -8,7 +8,7 @@
 #include <bit>
 #include <cmath>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/gamma/positive.hpp"
 #include "vecmath/parts/exp_parts.hpp"

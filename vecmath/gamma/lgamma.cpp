@@ -2,7 +2,7 @@
 // doubles, from 256 on by Stirling's series, all others one by one.
 #include <cmath>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/gamma/positive.hpp"
 

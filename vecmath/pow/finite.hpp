@@ -9,7 +9,7 @@
 #include "tables/pow.hpp"
 #include "vecmath/parts/binary.hpp"
 #include "vecmath/pow/cores.hpp"
-#include "vecmath/pow/special.hpp"
+#include "vecmath/scalar/pow.hpp"
 
 namespace vecmath {
 

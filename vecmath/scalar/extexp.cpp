@@ -3,7 +3,7 @@
 
 #include <bit>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
 
 namespace {

@@ -1,9 +1,9 @@
-#include "vecmath/erf/scalar.hpp"
+#include "vecmath/scalar/cdfnorm.hpp"
 
 #include <algorithm>
 #include <cmath>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "vecmath/erf/node.hpp"
 
 namespace vecmath {

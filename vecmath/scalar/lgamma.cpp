@@ -14,7 +14,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "vecmath/parts/exact.hpp"
 #include "vecmath/parts/log_special.hpp"
 

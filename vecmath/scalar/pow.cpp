@@ -1,5 +1,5 @@
 // x^y of one element: the rules for special values, and finite powers beyond normal numbers.
-#include "vecmath/pow/special.hpp"
+#include "vecmath/scalar/pow.hpp"
 
 #include <bit>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include <bit>
 
 #include "tables/complex.hpp"
-#include "vecmath/complex/extended.hpp"
+#include "vecmath/scalar/complex.hpp"
 #include "vecmath/parts/exact.hpp"
 #include "vecmath/parts/turn.hpp"
 

@@ -1,5 +1,5 @@
 // The vector steps of high accuracy serve single numbers too.
-#include "vecmath/erfinv/scalar.hpp"
+#include "vecmath/scalar/erfinv.hpp"
 
 #include <cmath>
 

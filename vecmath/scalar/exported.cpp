@@ -4,7 +4,7 @@
 #include <bit>
 #include <cmath>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
 #include "tables/scalar_log.hpp"
 #include "zyn_stats.h"

@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
 
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 #include <cmath>
 
-#include "common/extended.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
 
 namespace vecmath {

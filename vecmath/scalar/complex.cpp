@@ -1,6 +1,6 @@
 // Where a part is infinite or a NaN the formulas decide as far as they can: what stands before them are the
 // cases where a zero meets an infinity, and those where an infinity outweighs a NaN.
-#include "vecmath/complex/extended.hpp"
+#include "vecmath/scalar/complex.hpp"
 
 #include "vecmath/parts/exact.hpp"
 
