@@ -16,7 +16,8 @@
 // used.
 void* zyn_serv_allocate(std::int64_t bytes, std::int32_t alignment) {
   constexpr std::int64_t largePage = 1 << 21;
-  if (bytes < 0 || bytes > INT64_MAX / 2) return nullptr;
+  if (bytes < 0 || bytes > INT64_MAX / 2 || alignment < 8 || (alignment & (alignment - 1)) != 0)
+    return nullptr;
   const bool large = bytes >= largePage / 2;  // what is fresh all the same comes sooner by large pages
   const std::int64_t unit = large ? largePage : alignment;
   const std::int64_t room = large ? (bytes + unit - 1) / unit * unit : bytes;

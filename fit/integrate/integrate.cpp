@@ -82,11 +82,11 @@ class Integration {
     if (n < 3 || each < 2) return;
     const std::int64_t sample = std::min<std::int64_t>(n, 16);
     const Partition<T>& x = pieces_.partition();
-    const double scale = static_cast<double>(nx - 1) / (x.last - x.first);  // as if the cells were even
     const auto cell = [&](const Sites<T>& limits, std::int64_t pair) -> double {
       T room;
       const T t = *limits.at(pair, 1, &room);
-      return std::clamp<double>((t - x.first) * scale, 0, nx);
+      return x.uniform ? std::clamp<double>((t - x.first) / x.step, 0, nx)
+                       : std::upper_bound(x.x, x.x + nx, t) - x.x;
     };
     double added = 0;
     for (std::int64_t k = 0; k < sample; ++k) {

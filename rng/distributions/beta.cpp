@@ -87,17 +87,28 @@ std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q, con
 template <class T>
 std::int32_t cheng(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
   const T sum = p + q, lambda = std::sqrt((sum - 2) / ((p + p) * q - sum)), gamma = 1 / lambda + p;
-  const T constant = sum * accurate(Kernels<T>::ln, sum) - static_cast<T>(1.3862943611198906);
+  // The errors of ln(q + W) and ln(p + q) would be multiplied by large shapes, so their difference is taken.
+  const bool areLarge = sizeof(T) == sizeof(double) && sum >= 1e6;
+  const T constant =
+      (areLarge ? 0 : sum * accurate(Kernels<T>::ln, sum)) - static_cast<T>(1.3862943611198906);
   return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
     T rest[block], v[block], w[block], lnSum[block];
     for (std::int32_t k = 0; k < m; ++k) rest[k] = 1 - u[2 * k];
     apply(Kernels<T>::ln, 2 * m, u, u);
     apply(Kernels<T>::ln, m, rest, rest);
     for (std::int32_t k = 0; k < m; ++k) v[k] = (u[2 * k] - rest[k]) * lambda;
-    const Slot slot = sum >= 1e6 ? slotHA : Kernels<T>::fast;
-    callKernel(Kernels<T>::exp, slot, m, v, w);
-    for (std::int32_t k = 0; k < m; ++k) lnSum[k] = w[k] * p + q;
-    callKernel(Kernels<T>::ln, slot, m, lnSum, lnSum);
+    if constexpr (sizeof(T) == sizeof(double))
+      if (areLarge) {
+        callKernel(zyn_arq_kernel_dExpm1_ttab, slotLA, m, v, w);
+        for (std::int32_t k = 0; k < m; ++k) lnSum[k] = w[k] * (p / sum);
+        callKernel(zyn_arq_kernel_dLog1p_ttab, slotLA, m, lnSum, lnSum);
+        for (std::int32_t k = 0; k < m; ++k) w[k] += 1;
+      }
+    if (!areLarge) {
+      apply(Kernels<T>::exp, m, v, w);
+      for (std::int32_t k = 0; k < m; ++k) lnSum[k] = w[k] * p + q;
+      apply(Kernels<T>::ln, m, lnSum, lnSum);
+    }
     std::int32_t accepted = 0;
     for (std::int32_t k = 0; k < m; ++k) {
       const T limit = u[2 * k] + u[2 * k] + u[2 * k + 1];

@@ -1,5 +1,7 @@
 // How many of a number of trials fall into each category. Independent Poisson numbers of a slightly smaller
 // total come close to it; the trials that are then missing are drawn one by one. (Davis)
+#include <numeric>
+
 #include "rng/distributions/frame.hpp"
 
 namespace rng {
@@ -31,37 +33,27 @@ std::int32_t drawOneByOne(StreamHeader* stream, std::int32_t trials, std::int32_
   });
 }
 
+// `more` and `means` are room for a number of each category.
 std::int32_t drawRow(StreamHeader* stream, std::int32_t* row, std::int32_t trials, std::int32_t k,
-                     const double* means, const double* sums) {
-  if (k >= 16 * std::int64_t{trials}) {
-    std::fill_n(row, k, 0);
-    return drawOneByOne(stream, trials, row, k, sums);
-  }
-  std::int64_t drawn;
-  do {
-    const std::int32_t status = _eboiRngPoissonV(0, stream, k, row, means);
-    if (status < 0) return status;
-    drawn = 0;
-    for (std::int32_t i = 0; i < k; ++i) drawn += row[i];
-  } while (drawn > trials);
-  std::int32_t missing = static_cast<std::int32_t>(trials - drawn);
+                     const double* p, const double* sums, std::int32_t* more, double* means) {
+  std::fill_n(row, k, 0);
   // Many that are missing are such a row again.
-  if (missing > 100 && missing > 4 * std::int64_t{k}) {
-    const Buffer<std::int32_t> more(k);
-    const Buffer<double> fewer(k);
-    if (!more || !fewer) return RngStatusNoMemory;
-    const double root = std::sqrt(double(missing));
-    const double total = root >= k ? missing - k : missing - root - std::sqrt(k - root);
-    double before = 0;
-    for (std::int32_t i = 0; i < k; ++i) {
-      fewer[i] = total * (sums[i] - before);
-      before = sums[i];
-    }
-    const std::int32_t status = drawRow(stream, more.data(), missing, k, fewer.data(), sums);
-    for (std::int32_t i = 0; i < k && status >= 0; ++i) row[i] += more[i];
-    return status;
+  for (bool many = k<16 * std::int64_t{trials}; many; many = trials> 100 && trials > 4 * std::int64_t{k}) {
+    const double root = std::sqrt(double(trials));
+    const double total = root >= k ? trials - k : trials - root - std::sqrt(k - root);
+    // The probabilities may add up to a little more than 1. As they are, no row might ever be small enough.
+    const double scale = total / sums[k - 1];
+    for (std::int32_t i = 0; i < k; ++i) means[i] = scale * p[i];
+    std::int64_t drawn;
+    do {
+      const std::int32_t status = _eboiRngPoissonV(0, stream, k, more, means);
+      if (status < 0) return status;
+      drawn = std::accumulate(more, more + k, std::int64_t{0});
+    } while (drawn > trials);
+    for (std::int32_t i = 0; i < k; ++i) row[i] += more[i];
+    trials -= static_cast<std::int32_t>(drawn);
   }
-  return drawOneByOne(stream, missing, row, k, sums);
+  return drawOneByOne(stream, trials, row, k, sums);
 }
 
 }  // namespace
@@ -81,17 +73,12 @@ std::int32_t _eboiRngMultinomial(std::int32_t, StreamHeader* stream, std::int32_
     return 0;
   }
   const Buffer<double> scratch(2 * std::int64_t{k});
-  if (!scratch) return RngStatusNoMemory;
+  const Buffer<std::int32_t> more(k);
+  if (!scratch || !more) return RngStatusNoMemory;
   double *const means = scratch.data(), *const sums = means + k;
-  const double root = std::sqrt(double(trials));
-  const double total = root >= k ? trials - k : trials - root - std::sqrt(k - root);
-  double sum = 0;
-  for (std::int32_t i = 0; i < k; ++i) {
-    means[i] = total * p[i];
-    sums[i] = sum += p[i];
-  }
+  std::partial_sum(p, p + k, sums);
   std::int32_t status = 0;
   for (std::int32_t j = 0; j < n && status >= 0; ++j)
-    status = drawRow(stream, r + std::int64_t{j} * k, trials, k, means, sums);
+    status = drawRow(stream, r + std::int64_t{j} * k, trials, k, p, sums, more.data(), means);
   return status;
 }

@@ -132,6 +132,7 @@ class OneByOne {
         sums[4] -= d * (4 * sums[3] - d * (6 * sums[2] - 3 * d * sums[1]));
         sums[3] -= d * (3 * sums[2] - 2 * d * sums[1]);
         sums[2] -= d * sums[1];
+        if (sums[2] * weight < 0) sums[2] = 0;  // what rounding leaves of a variable that does not vary
       }
       for (int order = 2; order <= central_; ++order) moment(order + 2) = sums[order];
     }

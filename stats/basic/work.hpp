@@ -54,7 +54,7 @@ class Work {
     const std::int64_t longest = x_.n / threads_ + x_.n % threads_;
     few_ = !matrix_ && oneByOne_.suits(x_.p, longest);
     piece_ = few_ ? oneByOne_.longestPiece : longestPiece<T>;
-    pieces_ = countBefore + longest > piece_ || (few_ && countBefore > 0);
+    pieces_ = countBefore + longest > piece_ || (few_ && countBefore != 0);  // a NaN with huge or tiny weights
     strips_ = matrix_ && threads_ > 1 && longest < x_.p && !pieces_;
   }
 

@@ -2,8 +2,8 @@
 #include <cfenv>
 #include <random>
 
-#include "vecmath/scalar/extended.hpp"
 #include "tests/support/accuracy.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace {
 

@@ -51,7 +51,7 @@ struct DivFloat : Kernel {
     const C64 low = quotient({widenLow(a.re), widenLow(a.im)}, {widenLow(b.re), widenLow(b.im)});
     const C64 high = quotient({widenHigh(a.re), widenHigh(a.im)}, {widenHigh(b.re), widenHigh(b.im)});
     r = {narrow(low.re, high.re), narrow(low.im, high.im)};
-    return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+    return notFinite(r);
   }
   static int special(Complex<float> a, Complex<float> b, Complex<float>& r) {
     if (!isFinite(a) || !isFinite(b) || isZero(b)) {
@@ -107,11 +107,14 @@ struct DivDouble : Kernel {
   // Doubles of any size. The quotients of real and imaginary divisors can lie closer to halfway between two
   // doubles than the other way has digits, but take a single division.
   static I64 again(C64 a, C64 b, C64& r) {
+    const I64 served = isServed(a, b);
+    if (signs(served) == 0) return ~served;
+    a = masked(served, a), b = masked(served, b);  // or infinities would raise flags
     const I64 real = b.im == 0, zero = real & (b.re == 0), both = ~real & (b.re != 0);
     // a / iy is a / i by y.
     r = byReal(select(real, a, {a.im, -a.re}), select(real, b, {b.im, -b.re}), zero | both);
     if (signs(both) != 0) r = select(both, byAny(a, select(both, b, {constant<1.0>, constant<1.0>})), r);
-    return zero | outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+    return zero | notFinite(r);
   }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
     a = asRead(a), b = asRead(b);

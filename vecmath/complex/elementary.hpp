@@ -8,10 +8,10 @@
 // marks; and `sseOfFloats`. With a name it reports: when finite parts, none of them zero, give an infinite
 // one.
 #pragma once
-#include "vecmath/scalar/complex.hpp"
 #include "vecmath/complex/polar.hpp"
 #include "vecmath/complex/products.hpp"
 #include "vecmath/frame/dispatch.hpp"
+#include "vecmath/scalar/complex.hpp"
 
 namespace vecmath {
 

@@ -46,7 +46,7 @@ struct Everywhere : F {
     const F64 larger = max(abs(x), abs(y)), most = min(max(larger, constant<1.0>), constant<0x1p60>);
     // No derivative is smaller than 1 / 2 most^2.
     const auto vanishes = [=](F64 part) { return (part != 0) & (abs(part) < 0x1p-1021 * most * most); };
-    return larger < 0x1p60 ? (larger != 1) & ~vanishes(x) & ~vanishes(y) : isFar(x, y);
+    return larger < 0x1p60 ? (larger != 0) & (larger != 1) & ~vanishes(x) & ~vanishes(y) : isFar(x, y);
   }
   template <class N>
   static C64 of(const C64& z) {

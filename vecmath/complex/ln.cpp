@@ -55,7 +55,8 @@ struct Everywhere : F {
   requires std::is_same_v<N, Again>
   static C64 of(const C64& z) {
     const I64 limit = F::isLimit(z.re, z.im);
-    return select(limit, F::template of<Limit>(masked(limit, z)), F::template of<Far>(harmless(z, limit)));
+    const C64 r = F::template of<Limit>(masked(limit, z));
+    return signs(~limit) == 0 ? r : select(limit, r, F::template of<Far>(harmless(z, limit)));
   }
 };
 

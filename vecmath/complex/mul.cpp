@@ -40,7 +40,7 @@ struct MulFloat : Kernel {
     const auto high = [](C32 z) { return C64{widenHigh(z.re), widenHigh(z.im)}; };
     const C64 first = product(low(a), low(b)), second = product(high(a), high(b));
     r = {narrow(first.re, second.re), narrow(first.im, second.im)};
-    return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+    return notFinite(r);
   }
   static int special(Complex<float> a, Complex<float> b, Complex<float>& r) {
     if (isFinite(a) && isFinite(b)) return overflow;
@@ -62,12 +62,13 @@ struct MulDouble : Kernel {
     return outsideAndNotZero(a, 0x1p-459, 0x1.6a09ep510) | outsideAndNotZero(b, 0x1p-459, 0x1.6a09ep510);
   }
   static I64 again(C64 a, C64 b, C64& r) {  // doubles of any size
+    if (signs(isServed(a, b)) == 0) return ~I64{};
     const auto part = [](const ScaledProducts& p) {
       const auto& [exact, lost, plain] = p.sum;
       return rounded({settled(exact.high, plain), exact.low}, p.power, lost);
     };
     r = {part(scaledProducts(a.re, b.re, -a.im, b.im)), part(scaledProducts(a.im, b.re, a.re, b.im))};
-    return outside(r.re, 0, INFINITY) | outside(r.im, 0, INFINITY);
+    return notFinite(r);
   }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
     a = asRead(a), b = asRead(b);
@@ -98,7 +99,7 @@ struct MulEP : Exact {
     auto left = Exact::eval(a, b, r);
     if constexpr (requires { &Exact::again; })
       if (signs(left) != 0) [[unlikely]] {
-        Numbers other;
+        Numbers other{};
         const auto still = Exact::again(a, b, other);
         r = select(left, other, r);
         left &= still;

@@ -2,6 +2,8 @@
 // computed with long numbers, whose results are right to some 70 digits; floats with plain doubles, by the
 // same steps. What both have in common is written once, for a type N of numbers.
 #pragma once
+#include <cmath>
+
 #include "tables/complex.hpp"
 #include "vecmath/complex/numbers.hpp"
 

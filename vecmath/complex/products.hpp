@@ -41,6 +41,13 @@ inline I64 outsideAndNotZero(const C64& z, double low, double high) {
   return marked(z.re) | marked(z.im);
 }
 
+auto notFinite(const auto& z) { return outside(z.re, 0, INFINITY) | outside(z.im, 0, INFINITY); }
+// Marks the lanes that a second way can serve. Lanes beside those that need it hold zeros of either sign.
+inline I64 isServed(const C64& a, const C64& b) {
+  const I64 digits = (I64)a.re | (I64)a.im | (I64)b.re | (I64)b.im;
+  return (digits << 1 != 0) & ((notFinite(a) | notFinite(b)) >= 0);
+}
+
 // In a single number a NaN keeps its sign.
 inline C32 conjugate(C32 z) { return {z.re, -z.im}; }
 inline C64 conjugate(C64 z) { return {z.re, -z.im}; }

@@ -3,6 +3,7 @@
 //   float   HA  0.76 ulp (0.84 of subnormal results)   LA  1.6 ulp   EP  2^-16
 //   double  HA and LA  0.76 ulp   EP  2^-31
 #include "vecmath/scalar/cdfnorm.hpp"
+
 #include "vecmath/erf/tail.hpp"
 
 namespace vecmath {
@@ -10,7 +11,7 @@ namespace vecmath {
 namespace {
 
 template <class V>
-struct CdfNorm : ByNodes {
+struct CdfNorm : Kernel {
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "CdfNorm";
   static constexpr X87 x87 = X87::precision64;

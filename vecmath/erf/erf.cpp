@@ -30,7 +30,7 @@ struct Around {
   }
 };
 
-struct ErfFloatEP : ByNodes {
+struct ErfFloatEP : Kernel {
   static void eval(F32 x, F32& y) {
     const Around<F32> a(x);
     F32 value, slope;
@@ -38,7 +38,7 @@ struct ErfFloatEP : ByNodes {
     y = withSignOf(x, value + slope * min(a.z - a.node.at, abs(x)));
   }
 };
-struct ErfFloatLA : ByNodes {
+struct ErfFloatLA : Kernel {
   static void eval(F32 x, F32& y) {
     const Around<F32> a(x);
     F32 value, slope;
@@ -55,7 +55,7 @@ V pointOrZero(const Around<V, isFloat<V> ? 256 : 128>& a) {
   constexpr typename Lanes<V>::Element bound = isFloat<V> ? 3.5 / 256 : 3.5 / 128;
   return masked(a.z >= constant<bound>, a.node.at);
 }
-struct ErfFloatHA : ByNodes {
+struct ErfFloatHA : Kernel {
   static void eval(F32 x, F32& y) {
     const Around<F32, 256> a(x);
     const F32 r = pointOrZero(a), d = a.z - r, p = r * d, d2 = a.square<-48>(d);
@@ -67,7 +67,7 @@ struct ErfFloatHA : ByNodes {
   }
 };
 
-struct ErfDoubleEP : ByNodes {
+struct ErfDoubleEP : Kernel {
   static void eval(F64 x, F64& y) {
     const Around<F64> a(x);
     F64 value, slope;
@@ -79,7 +79,7 @@ struct ErfDoubleEP : ByNodes {
     y = withSignOf(x, value + (first + series * first));
   }
 };
-struct ErfDoubleLA : ByNodes {
+struct ErfDoubleLA : Kernel {
   static void eval(F64 x, F64& y) {
     const Around<F64> a(x);
     F64 value, slope;
@@ -93,7 +93,7 @@ struct ErfDoubleLA : ByNodes {
     y = withSignOf(x, value + (first + series * first));
   }
 };
-struct ErfDoubleHA : ByNodes {
+struct ErfDoubleHA : Kernel {
   static void eval(F64 x, F64& y) {
     const Around<F64> a(x);
     const F64 r = pointOrZero(a), d = a.z - r, p = r * d, d2 = a.square<-256>(d);

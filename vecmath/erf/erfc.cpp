@@ -9,7 +9,7 @@ namespace vecmath {
 namespace {
 
 template <class V>
-struct Erfc : ByNodes {
+struct Erfc : Kernel {
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "Erfc";
   // From here on the result is 0. For floats the first of these is still half of the smallest number.

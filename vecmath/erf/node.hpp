@@ -9,10 +9,6 @@
 
 namespace vecmath {
 
-struct ByNodes : Kernel {
-  static constexpr int abreast = VECTOR_BYTES == 32 ? 3 : 4;
-};
-
 // The point nearest to u >= 0, where `steps` points make 1
 template <class V>
 struct Node {

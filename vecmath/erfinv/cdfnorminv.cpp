@@ -6,8 +6,8 @@
 // Without increments all but HA of doubles compute in the caller's rounding; the others have a name of their
 // own in reports.
 #include "vecmath/erfinv/kernels.hpp"
-#include "vecmath/scalar/erfinv.hpp"
 #include "vecmath/erfinv/tail.hpp"
+#include "vecmath/scalar/erfinv.hpp"
 
 namespace vecmath {
 

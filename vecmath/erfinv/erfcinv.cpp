@@ -3,8 +3,8 @@
 //   float   HA  0.502 ulp   LA  3.2 ulp   EP  2^-13.8
 //   double  HA  0.501 ulp   LA  2.4 ulp   EP  2^-27
 #include "vecmath/erfinv/kernels.hpp"
-#include "vecmath/scalar/erfinv.hpp"
 #include "vecmath/erfinv/tail.hpp"
+#include "vecmath/scalar/erfinv.hpp"
 
 namespace vecmath {
 

@@ -2,8 +2,9 @@
 //
 //   float   HA  0.502 ulp   LA  3.3 ulp   EP  2^-13.8
 //   double  HA  0.501 ulp   LA  2.1 ulp   EP  2^-27
-#include "vecmath/erfinv/kernels.hpp"
 #include "vecmath/scalar/erfinv.hpp"
+
+#include "vecmath/erfinv/kernels.hpp"
 
 namespace vecmath {
 

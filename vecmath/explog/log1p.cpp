@@ -72,19 +72,10 @@ struct Log1pDoubleHA : Log1pDouble {
     return withSignOf(x, lnHA(s, missing<small>(x, s), exponentField(s)));
   }
 };
-// The shorter way first; `again` serves 1 + x from 2^52 on.
 struct Log1pDoubleLA : Log1pDouble {
-  template <bool small>
-  static F64 evaluate(F64 x) {
-    const F64 s = shortened(x + 1.0, x);
-    return withSignOf(x, lnLA(s, missing<small>(x, s)));
-  }
   static I64 eval(F64 x, F64& y) {
-    y = evaluate<true>(x);
-    return (U64)(x + 1.0) - 1 >= std::bit_cast<std::uint64_t>(0x1p52) - 1;
-  }
-  static I64 again(F64 x, F64& y) {
-    y = evaluate<false>(x);
+    const F64 s = shortened(x + 1.0, x);
+    y = withSignOf(x, lnLA(s, missing<false>(x, s)));
     return outside(x);
   }
 };

@@ -8,10 +8,10 @@
 #include <bit>
 #include <cmath>
 
-#include "vecmath/scalar/extended.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/gamma/positive.hpp"
 #include "vecmath/parts/exp_parts.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace vecmath {
 

@@ -2,9 +2,9 @@
 // doubles, from 256 on by Stirling's series, all others one by one.
 #include <cmath>
 
-#include "vecmath/scalar/extended.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/gamma/positive.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace vecmath {
 

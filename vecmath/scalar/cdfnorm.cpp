@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "vecmath/scalar/extended.hpp"
 #include "vecmath/erf/node.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace vecmath {
 

@@ -3,8 +3,8 @@
 #pragma once
 #include <cmath>
 
-#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace vecmath {
 

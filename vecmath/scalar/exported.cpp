@@ -4,9 +4,9 @@
 #include <bit>
 #include <cmath>
 
-#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
 #include "tables/scalar_log.hpp"
+#include "vecmath/scalar/extended.hpp"
 #include "zyn_stats.h"
 
 namespace stats {

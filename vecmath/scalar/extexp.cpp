@@ -3,8 +3,8 @@
 
 #include <bit>
 
-#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <cstdint>
 #include <cstring>
 
-#include "vecmath/scalar/extended.hpp"
 #include "common/simd.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace {
 

@@ -14,9 +14,9 @@
 #include <cmath>
 #include <cstdint>
 
-#include "vecmath/scalar/extended.hpp"
 #include "vecmath/parts/exact.hpp"
 #include "vecmath/parts/log_special.hpp"
+#include "vecmath/scalar/extended.hpp"
 
 namespace {
 
@@ -115,7 +115,8 @@ Wide stirling(Wide x, Wide lnOfMagnitude) {
 }
 
 // Gamma(x) = Gamma(x + n) / (x (x + 1) ... (x + n - 1)). Next to a zero of the result two logarithms cancel:
-// below -15, where zeros have no polynomials and lie close to integers, the product is kept in two parts there.
+// below -15, where zeros have no polynomials and lie close to integers, the product is kept in two parts
+// there.
 template <class Wide>
 Wide byRecurrence(Wide x) {
   Wide high = 1, low = 0;
@@ -148,7 +149,8 @@ Wide ofNegative(double x) {
   if (x > -15 && x < -2)
     for (int k = 2 * static_cast<int>(-2 - x), last = k + 1; k <= last; ++k) {
       const double distance = x - lgammaZeros[k][0];
-      if (std::fabs(distance) < lgammaZeros[k][1]) return polynomial<Wide>(distance, in<Wide, lgammaAtZeros>[k]);
+      if (std::fabs(distance) < lgammaZeros[k][1])
+        return polynomial<Wide>(distance, in<Wide, lgammaAtZeros>[k]);
     }
   return byRecurrence<Wide>(x);
 }

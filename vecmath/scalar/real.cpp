@@ -1,9 +1,9 @@
 #include <bit>
 
 #include "tables/complex.hpp"
-#include "vecmath/scalar/complex.hpp"
 #include "vecmath/parts/exact.hpp"
 #include "vecmath/parts/turn.hpp"
+#include "vecmath/scalar/complex.hpp"
 
 namespace vecmath {
 
