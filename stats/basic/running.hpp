@@ -70,7 +70,9 @@ class States {
         matrices_(matrices),
         step_((head + arrays * size_ + scratch + apart - 1) / apart * apart),
         memory_(count * step_ + matrices * size_ * size_) {
-    if (memory_) std::fill_n(memory_.data(), count * step_ + matrices * size_ * size_, T(0));
+    if (!memory_) return;
+    for (std::int64_t t = 0; t < count; ++t) std::fill_n(memory_.data() + t * step_, head + arrays * size_, T(0));
+    std::fill_n(memory_.data() + count * step_, matrices * size_ * size_, T(0));
   }
   explicit operator bool() const { return static_cast<bool>(memory_); }
 

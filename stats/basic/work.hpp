@@ -52,8 +52,8 @@ class Work {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
     const std::int64_t longest = x_.n / threads_ + x_.n % threads_;
-    few_ = !matrix_ && oneByOne_.suits(x_.p, longest);
-    piece_ = few_ ? oneByOne_.longestPiece : longestPiece<T>;
+    few_ = oneByOne_.suits(x_.p, longest, matrix_);
+    piece_ = few_ ? oneByOne_.longestPiece(x_.p) : longestPiece<T>;
     pieces_ = countBefore + longest > piece_ || (few_ && countBefore != 0);  // a NaN with huge or tiny weights
     strips_ = matrix_ && threads_ > 1 && longest < x_.p && !pieces_;
   }
@@ -61,7 +61,8 @@ class Work {
   // A state for each thread, and as many again for the pieces.
   States<T> states() const {
     const std::int64_t count = pieces_ ? 2 * threads_ : threads_;
-    return {count, x_.p, !matrix_ ? 0 : strips_ ? 1 : count, matrix_ ? Deviations<T>::scratch(x_.p) : 0};
+    return {count, x_.p, !matrix_ ? 0 : strips_ ? 1 : count, std::max(matrix_ ? Deviations<T>::scratch(x_.p) : 0,
+                                                                         few_ ? oneByOne_.scratch(x_, weights_, std::min(x_.n, piece_)) : 0)};
   }
 
   // The first state already holds what was known before, and holds everything afterwards.
@@ -111,7 +112,7 @@ class Work {
   }
 
   void take(std::int64_t first, std::int64_t end, const Running<T>& state, T* scratch) const {
-    if (!few_ || !oneByOne_.fold(x_, weights_, first, end, state))
+    if (!few_ || !oneByOne_.fold(x_, weights_, first, end, state, scratch))
       fold_(x_, weights_, first, end, state, scratch);
   }
 
