@@ -1,24 +1,54 @@
-// BLAS and LAPACK entries, passed on to the installed libraries.
+// BLAS and LAPACK entries, passed on to the installed OpenBLAS, which is loaded at the first call: whoever
+// needs no linear algebra does without.
 //
-// Those take integers of 32 bits and, after the last argument, the length of each character argument.
+// It takes integers of 32 bits and, after the last argument, the length of each character argument.
 // The names for calls from within threads are the same routines: the library we install starts none.
+#include <dlfcn.h>
 #include <pthread.h>
 
+#include <atomic>
 #include <mutex>
 
 #include "core/services.hpp"
 
 #pragma GCC visibility push(default)
 
-extern "C" {
-void dgemv_(), sgemv_(), dgemm_(), sgemm_(), dsymm_(), ssymm_(), dsyr_(), ssyr_(), dsyrk_(), ssyrk_();
-void dtrmm_(), strmm_(), dtpmv_(), stpmv_(), dtpttr_(), stpttr_();
-void dpotrf_(), spotrf_(), dpotri_(), spotri_(), dtrtri_(), strtri_();
-void dsyev_(), ssyev_(), dsyevd_(), ssyevd_(), dspevd_(), sspevd_();
-[[gnu::weak]] int openblas_get_parallel();  // 0 when it was built for a single thread
+namespace {
+
+// What was found, or the end of the process with the loader's reason.
+void* checked(void* found) {
+  if (found) return found;
+  zyn_serv_print(1, 775, 1, dlerror());
+  zyn_serv_exit(3);
+}
+void* find(const char* name) {
+  static void* const library = checked(dlopen("libopenblas.so.0", RTLD_NOW | RTLD_LOCAL));
+  return checked(dlsym(library, name));
 }
 
-namespace {
+class Routine {
+ public:
+  constexpr explicit Routine(const char* name) : name_(name) {}
+  void* address() {
+    void* found = address_.load(std::memory_order_acquire);
+    if (!found) address_.store(found = find(name_), std::memory_order_release);
+    return found;
+  }
+
+ private:
+  const char* name_;
+  std::atomic<void*> address_ = nullptr;
+};
+
+#define ROUTINE(name) constinit Routine name(#name)
+// clang-format off
+ROUTINE(dgemv_); ROUTINE(sgemv_); ROUTINE(dgemm_); ROUTINE(sgemm_); ROUTINE(dsymm_); ROUTINE(ssymm_);
+ROUTINE(dsyr_); ROUTINE(ssyr_); ROUTINE(dsyrk_); ROUTINE(ssyrk_); ROUTINE(dtrmm_); ROUTINE(strmm_);
+ROUTINE(dtpmv_); ROUTINE(stpmv_); ROUTINE(dtpttr_); ROUTINE(stpttr_); ROUTINE(dpotrf_); ROUTINE(spotrf_);
+ROUTINE(dpotri_); ROUTINE(spotri_); ROUTINE(dtrtri_); ROUTINE(strtri_); ROUTINE(dsyev_); ROUTINE(ssyev_);
+ROUTINE(dsyevd_); ROUTINE(ssyevd_); ROUTINE(dspevd_); ROUTINE(sspevd_);
+// clang-format on
+#undef ROUTINE
 
 // What the routine gets in the place of an argument: the same address, or that of a short integer.
 template <class T>
@@ -46,9 +76,9 @@ struct Passed<std::int64_t> {  // a status that comes back
 };
 
 // OpenBLAS for a single thread hands out its work buffers without a lock, and two calls at a time may get
-// the same one. Other libraries, and its other builds, look after that themselves.
+// the same one. Its other builds look after that themselves.
 std::unique_lock<std::mutex> turn() {
-  static const bool needed = openblas_get_parallel && openblas_get_parallel() == 0;
+  static const bool needed = reinterpret_cast<int (*)()>(find("openblas_get_parallel"))() == 0;
   // A forked process has none of the other threads, and so no call of theirs to wait for.
   static std::mutex* mutex = new std::mutex;
   [[maybe_unused]] static const int renewed =
@@ -57,20 +87,20 @@ std::unique_lock<std::mutex> turn() {
 }
 
 template <class... T>
-void callPassed(void (*routine)(), Passed<T>... arguments) {
+void callPassed(Routine& routine, Passed<T>... arguments) {
   const auto lock = turn();
   constexpr std::size_t length = 1;  // of each of the up to four characters
-  using Routine = void(decltype(arguments.get())..., std::size_t, std::size_t, std::size_t, std::size_t);
-  reinterpret_cast<Routine*>(routine)(arguments.get()..., length, length, length, length);
+  using Signature = void(decltype(arguments.get())..., std::size_t, std::size_t, std::size_t, std::size_t);
+  reinterpret_cast<Signature*>(routine.address())(arguments.get()..., length, length, length, length);
 }
 template <class... T>
-void call(void (*routine)(), T*... arguments) {
+void call(Routine& routine, T*... arguments) {
   callPassed<T...>(routine, Passed<T>{arguments}...);
 }
 
 // Unpacking costs as much as the product with a few columns and makes all others several times faster.
 template <class T>
-void multiplyPacked(void (*unpack)(), void (*trmm)(), void (*tpmv)(), Letter side, Letter uplo, Letter transa,
+void multiplyPacked(Routine& unpack, Routine& trmm, Routine& tpmv, Letter side, Letter uplo, Letter transa,
                     Letter diag, ShortSize m, ShortSize n, const T* alpha, const T* ap, T* b, ShortSize ldb) {
   const std::int64_t order = *m;
   if (order <= 0) return;
@@ -94,7 +124,7 @@ void multiplyPacked(void (*unpack)(), void (*trmm)(), void (*tpmv)(), Letter sid
 // Divide and conquer finds the vectors of large matrices several times as fast, with more memory than callers
 // bring along.
 template <class T>
-void findEigenvalues(void (*syevd)(), void (*syev)(), Letter jobz, Letter uplo, Size n, T* a, Size lda, T* w,
+void findEigenvalues(Routine& syevd, Routine& syev, Letter jobz, Letter uplo, Size n, T* a, Size lda, T* w,
                      T* work, Size lwork, std::int64_t* info) {
   const std::int64_t order = *n, size = 1 + 6 * order + 2 * order * order, integerSize = 3 + 5 * order;
   constexpr std::int64_t few = 50, many = 30000;  // beyond, sizes are no short integers

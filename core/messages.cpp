@@ -33,6 +33,7 @@ constexpr Message messages[] = {
     {766, "  element %d: second result %.17g"},
     {773, "vector mathematics: no memory for the state of this thread"},
     {774, "linear algebra: a matrix with more than 2147483647 rows or columns"},
+    {775, "linear algebra: %s"},
 };
 
 }  // namespace

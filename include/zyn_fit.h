@@ -34,7 +34,7 @@ enum DFStatus {
   DFStatusBadNy = -1007,
   DFStatusNoValues = -1008,
   DFStatusBadValuesHint = -1009,
-  DFStatusBadOrder = -1010, /* also: too low for the spline, whose coefficients would overlap */
+  DFStatusBadOrder = -1010, /* also: not that of the spline that is to be built */
   DFStatusBadType = -1011,
   DFStatusBadInternalCondType = -1012,
   DFStatusNoInternalCond = -1013, /* also: a knot outside its cell */
@@ -124,9 +124,8 @@ int32_t zyn_df_kernel_sNewTask1D(DFTask** task, int64_t nx, const float* x, int6
                                  const float* y, int64_t y_hint, uint32_t int_width);
 int32_t zyn_df_kernel_DeleteTask(DFTask** task);
 
-/* The whole description of the spline at once. order is the number of coefficients of a piece. With another
-   one than the kind's, the spline may be built all the same, but is read wrongly later. Without coeffs the
-   storage given before stays.
+/* The whole description of the spline at once. order is the number of coefficients of a piece. Without
+   coeffs the storage given before stays.
 
                           order  type  breakpoints  coefficients of a function
      linear                 2     0    2 or more    2 (nx-1)

@@ -122,7 +122,7 @@ std::int32_t construct(const DFTask* task) {
   if (!isStorageHint(task->y_hint)) return DFStatusBadValuesHint;
   if (const std::int32_t status = checkBoundary(*task)) return status;
   if (task->bc_type == DFBoundaryPeriodic && !task->bc) return DFStatusNoBoundaryCond;
-  if (const std::int32_t status = checkStorage<T>(*task, 4 * (task->nx - 1))) return status;
+  if (const std::int32_t status = checkStorage<T>(*task, 4, task->nx - 1)) return status;
   if (!task->ic) return DFStatusNoInternalCond;
   return isUniform(*task) ? write<T, true>(*task) : write<T, false>(*task);
 }

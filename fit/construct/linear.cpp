@@ -59,7 +59,7 @@ std::int32_t construct(const DFTask* task, std::int64_t method, const zyn_thread
   if (!task) return DFStatusNoTask;
   if (task->nx < 2) return DFStatusBadNx;
   if (!isStorageHint(task->y_hint)) return DFStatusBadValuesHint;
-  if (const std::int32_t status = checkStorage<T>(*task, 2 * (task->nx - 1))) return status;
+  if (const std::int32_t status = checkStorage<T>(*task, 2, task->nx - 1)) return status;
   if (task->bc_type == DFBoundaryPeriodic && !isPeriodic<T>(*task)) return DFStatusNotPeriodic;
   isUniform(*task) ? write<T, true>(*task, services) : write<T, false>(*task, services);
   return DFStatusOk;

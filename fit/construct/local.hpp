@@ -158,7 +158,7 @@ std::int32_t construct(const DFTask* task, const zyn_threading* services) {
   if (task->nx < Kind::minimum) return DFStatusBadNx;
   if (!isStorageHint(task->y_hint)) return DFStatusBadValuesHint;
   if (const std::int32_t status = Kind::checkConditions(*task)) return status;
-  if (const std::int32_t status = checkStorage<T>(*task, 4 * (task->nx - 1))) return status;
+  if (const std::int32_t status = checkStorage<T>(*task, 4, task->nx - 1)) return status;
   if (task->bc_type == DFBoundaryPeriodic && !isPeriodic<T>(*task)) return DFStatusNotPeriodic;
   isUniform(*task) ? writeSplines<Kind, T, true>(*task, services)
                    : writeSplines<Kind, T, false>(*task, services);

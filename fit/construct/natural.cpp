@@ -288,7 +288,7 @@ std::int32_t construct(const DFTask* task, std::int64_t method, const zyn_thread
   if (task->nx < 2 || (task->nx == 2 && task->bc_type == DFBoundaryNotAKnot)) return DFStatusBadNx;
   if (!isStorageHint(task->y_hint)) return DFStatusBadValuesHint;
   if (const std::int32_t status = checkBoundary(*task)) return status;
-  if (const std::int32_t status = checkStorage<T>(*task, 4 * (task->nx - 1))) return status;
+  if (const std::int32_t status = checkStorage<T>(*task, 4, task->nx - 1)) return status;
   return isUniform(*task) ? write<T, true>(*task, services) : write<T, false>(*task, services);
 }
 

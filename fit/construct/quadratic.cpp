@@ -54,7 +54,7 @@ template <class T>
 std::int32_t constructAtBreakpoints(const DFTask& task) {
   if (task.bc_type != DFBoundaryMidValue) return DFStatusBadBoundaryCondType;
   if (!task.bc) return DFStatusNoBoundaryCond;
-  if (const std::int32_t status = checkStorage<T>(task, 3 * (task.nx - 1))) return status;
+  if (const std::int32_t status = checkStorage<T>(task, 3, task.nx - 1)) return status;
   for (std::int64_t j = 0; j < functionCount(task); ++j)
     isUniform(task) ? write(Curve<T, true>(task, j)) : write(Curve<T, false>(task, j));
   return DFStatusOk;
@@ -68,7 +68,7 @@ std::int32_t constructAtKnots(const DFTask& task) {
     return DFStatusBadBoundaryCondType;
   if (const std::int32_t status = checkBoundary(task)) return status;
   if (task.nx < 3) return DFStatusBadNx;
-  if (const std::int32_t status = checkStorage<T>(task, 3 * task.nx)) return status;
+  if (const std::int32_t status = checkStorage<T>(task, 3, task.nx)) return status;
   return isUniform(task) ? writeKnotSplines<T, true>(task) : writeKnotSplines<T, false>(task);
 }
 

@@ -1,6 +1,10 @@
 // The integration entries. Pairs of limits are worked in blocks: find the cells of the left limits and of the
 // right ones, then integrate one function after the other. The caller's own functions take their parts of an
 // integral pair by pair. Large requests go to the caller's threads.
+#include <atomic>
+#include <mutex>
+
+#include "common/room.hpp"
 #include "fit/common/kind.hpp"
 #include "fit/common/shares.hpp"
 #include "fit/integrate/pieces.hpp"
@@ -44,16 +48,22 @@ class Integration {
         right_(request.rightLimits, request.rightSearch, rightMethod, *this, &rightMark_) {}
 
   std::int32_t run() {
-    if (!request_.inside.function) storeSums();
     const std::int64_t n = request_.count, threads = threadCount(request_.services);
-    if (threads < 2 || n < fewestForThreads_) return runBlocks(0, n);
+    const bool alone = threads < 2 || n < fewestForThreads_;
+    // For each thread: what a callback writes, and the sums of a block.
+    const std::int64_t each = request_.hasCallbacks() ? (std::min(n, blockLength) + 1) * functions_ : 0;
+    const Room<T> room(alone ? each : each * std::min(threads, n / blockLength));
+    if (!room) return DFStatusNoMemory;
+    const auto run = [&](std::int64_t begin, std::int64_t end, std::int64_t thread) {
+      return runBlocks(begin, end, room.data() + thread * each);
+    };
+    if (alone) return run(0, n, 0);
 
     Shares shares{request_.services};
-    const auto run = [this](std::int64_t begin, std::int64_t end) { return runBlocks(begin, end); };
     if (n / taskLength >= threads) shares.hand(n / taskLength, taskLength, threads, run);
     if (shares.failure == DFStatusOk && shares.done < n)
       shares.hand((n - shares.done) / blockLength, blockLength, threads, run);
-    return shares.failure < 0 ? shares.failure : runBlocks(shares.done, n);
+    return shares.failure < 0 ? shares.failure : run(shares.done, n, 0);
   }
 
  private:
@@ -75,46 +85,40 @@ class Integration {
     return fewest[static_cast<int>(method)];
   }
 
-  // Stores sums of pieces where the pairs have more to add than the functions have. A few pairs tell.
-  // Without memory for them the results take longer.
+  // Without memory for the sums the results take longer.
   void storeSums() {
-    const std::int64_t n = request_.count, nx = task_.nx, each = storedGroups(nx);
-    if (n < 3 || each < 2) return;
-    const std::int64_t sample = std::min<std::int64_t>(n, 16);
-    const Partition<T>& x = pieces_.partition();
-    const auto cell = [&](const Sites<T>& limits, std::int64_t pair) -> double {
-      T room;
-      const T t = *limits.at(pair, 1, &room);
-      return x.uniform ? std::clamp<double>((t - x.first) / x.step, 0, nx)
-                       : std::upper_bound(x.x, x.x + nx, t) - x.x;
-    };
-    double added = 0;
-    for (std::int64_t k = 0; k < sample; ++k) {
-      const std::int64_t pair = k * (n / sample) + k * (n % sample) / sample;
-      added += std::fabs(cell(right_.limits, pair) - cell(left_.limits, pair));
-    }
-    if (!(added / sample * n > 2 * nx)) return;
+    const std::lock_guard lock(storing_);
+    if (stored_) return;
+    const std::int64_t each = storedGroups(task_.nx);
     sums_ = Buffer<double>(functions_ * each);
     for (std::int64_t j = 0; sums_ && j < functions_; ++j)
       storeGroups<T>(pieces_.of(task_, j), sums_.data() + j * each);
+    stored_ = sums_.data();
   }
-  T integralOf(std::int64_t j, const Pieces& f, const Limit<T>& lower, const Limit<T>& upper,
-               T sum = 0) const {
-    return integral(f, sums_ ? sums_.data() + j * storedGroups(task_.nx) : nullptr, lower, upper, sum);
+  const double* storedOf(std::int64_t j) const {
+    const double* const stored = stored_;
+    return stored ? stored + j * storedGroups(task_.nx) : nullptr;
   }
 
-  // The pairs begin .. end - 1 as one run of the searches.
-  std::int32_t runBlocks(std::int64_t begin, std::int64_t end) const {
+  // The pairs begin .. end - 1 as one run of the searches; `own` is room for callbacks.
+  std::int32_t runBlocks(std::int64_t begin, std::int64_t end, T* own) {
+    const bool mayStore = !request_.inside.function && task_.nx > 2 * groupPieces;
+    std::int64_t added = 0;  // pieces between the limits of the pairs so far
     std::int64_t leftBound = 0, rightBound = 0;
     std::int32_t status = DFStatusOk;
-    for (; begin < end && status >= 0; begin += blockLength) {
-      const std::int64_t n = std::min(end - begin, blockLength);
+    for (std::int64_t pair = begin; pair < end && status >= 0; pair += blockLength) {
+      const std::int64_t n = std::min(end - pair, blockLength);
       Limit<T> left[blockLength], right[blockLength];
-      status = find(left_, begin, n, leftBound, left);
-      if (status >= 0) status = find(right_, begin, n, rightBound, right);
-      if (status >= 0)
-        status = request_.hasCallbacks() ? integrateByParts(begin, n, left, right)
-                                         : integrate(begin, n, left, right);
+      status = find(left_, pair, n, leftBound, left);
+      if (status >= 0) status = find(right_, pair, n, rightBound, right);
+      if (status < 0) break;
+      if (mayStore && !stored_) {
+        for (std::int64_t i = 0; i < n; ++i) added += std::abs(right[i].piece - left[i].piece);
+        // It pays where all pairs, if they are like those so far, have more to add than the functions have.
+        if (1.0 * added * request_.count > 2.0 * task_.nx * (pair + n - begin)) storeSums();
+      }
+      status = request_.hasCallbacks() ? integrateByParts(pair, n, left, right, own)
+                                       : integrate(pair, n, left, right);
     }
     return status;
   }
@@ -139,8 +143,9 @@ class Integration {
                          const Limit<T>* right) const {
     for (std::int64_t j = 0; j < functions_; ++j) {
       const Pieces f = pieces_.of(task_, j);
+      const double* const stored = storedOf(j);
       const auto upwards = [&](const Limit<T>& lower, const Limit<T>& upper) {
-        return integralOf(j, f, lower, upper);
+        return integral(f, stored, lower, upper);
       };
       for (std::int64_t i = 0; i < n; ++i)
         result(begin + i, j) =
@@ -149,12 +154,9 @@ class Integration {
     return DFStatusOk;
   }
 
-  // The results of a block appear when all of it has succeeded.
+  // The results of a block appear when all of it has succeeded. Callbacks write to the first row of `own`.
   std::int32_t integrateByParts(std::int64_t begin, std::int64_t n, const Limit<T>* left,
-                                const Limit<T>* right) const {
-    Room<T> room((n + 1) * functions_);
-    if (!room) return DFStatusNoMemory;
-    T* const own = room.data();  // what a callback writes
+                                const Limit<T>* right, T* own) const {
     std::fill_n(own, (n + 1) * functions_, T(0));
 
     std::int32_t status = DFStatusOk;
@@ -198,7 +200,7 @@ class Integration {
       for (std::int64_t j = 0; status >= 0 && j < functions_; ++j) sums[j] += own[j];
     } else {
       for (std::int64_t j = 0; j < functions_; ++j)
-        sums[j] = integralOf(j, pieces_.of(task_, j), lower, upper, sums[j]);
+        sums[j] = integral(pieces_.of(task_, j), storedOf(j), lower, upper, sums[j]);
     }
     return status;
   }
@@ -211,7 +213,9 @@ class Integration {
   Pieces pieces_;
   std::int32_t leftMark_ = 0, rightMark_ = 1;  // which limits a caller's search is asked for
   Side left_, right_;
-  Buffer<double> sums_;  // of whole pieces, function after function
+  std::mutex storing_;
+  Buffer<double> sums_;                          // of whole pieces, function after function
+  std::atomic<const double*> stored_ = nullptr;  // they, once complete
 };
 
 template <class T>

@@ -68,7 +68,9 @@ class Interpolation {
     if (threads < 2 || n <= longestSerial) return runBlocks(0, n);
 
     Shares shares{request_.services};
-    const auto run = [this](std::int64_t begin, std::int64_t end) { return runBlocks(begin, end); };
+    const auto run = [this](std::int64_t begin, std::int64_t end, std::int64_t) {
+      return runBlocks(begin, end);
+    };
     const std::int64_t tasks = n / taskLength;
     shares.hand(tasks, taskLength, threads, run);
     if (shares.failure == DFStatusOk && n - shares.done > blockLength)

@@ -1,6 +1,7 @@
 // The BLAS and LAPACK entries against plain sums, with dimensions that all differ, so that a swapped
 // argument shows.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <atomic>
 #include <cmath>
@@ -118,6 +119,19 @@ TYPED_TEST(LinearAlgebra, Products) {
         },
         this->upper);
   }
+}
+
+// Without the library of linear algebra, which can't be opened here, all else is at work.
+TEST(LinearAlgebraDeathTest, SaysWhatIsMissing) {
+  const auto call = [] {
+    const rlimit none = {};
+    setrlimit(RLIMIT_NOFILE, &none);
+    const std::int64_t one = 1;
+    double a = 2, x = 3, y = 0;
+    core::zyn_serv_print(1, 752, 1, "vsExp");
+    core::zyn_blas_dgemv("N", &one, &one, &a, &a, &one, &x, &one, &y, &y, &one);
+  };
+  EXPECT_EXIT(call(), testing::ExitedWithCode(3), "vsExp: overflow\nlinear algebra: libopenblas");
 }
 
 // Long columns, so that the work buffers of two calls overlap in time.

@@ -1,5 +1,6 @@
 // Integrals of exact splines between any limits, with and without functions of the caller's.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cstdlib>
 #include <memory>
@@ -365,6 +366,35 @@ TEST(FitIntegrateStatus, OfCallbacks) {
     EXPECT_EQ(call(spline.task), status);
   }
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which needs memory itself
+// Memory that runs out meanwhile does not leave half of the results.
+int useUpMemory(const std::int64_t*, const std::int64_t*, const double*, const std::int64_t*, const double*,
+                double*, void*, void*) {
+  rlimit limit;
+  getrlimit(RLIMIT_AS, &limit);
+  limit.rlim_cur = 0;
+  return setrlimit(RLIMIT_AS, &limit);
+}
+
+TEST(FitIntegrateStatus, MemoryIsTakenOnce) {
+  const double x[] = {0, 1, 2};
+  constexpr std::int64_t functions = 3000, pairs = 300;
+  std::vector<double> results(pairs * functions);
+  DFTask* task;
+  zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 0, nullptr, 0, 0);
+  zyn_df_kernel_iEditVal(task, DFParamNy, functions);
+  Call<double> call = {
+      .from = std::vector<double>(pairs), .to = std::vector<double>(pairs, 1), .results = results.data()};
+  call.left = call.right = call.inside = useUpMemory;
+  rlimit before;
+  getrlimit(RLIMIT_AS, &before);
+  const int status = call(task);
+  setrlimit(RLIMIT_AS, &before);
+  EXPECT_EQ(status, 0);
+  zyn_df_kernel_DeleteTask(&task);
+}
+#endif
 
 int markSides(const std::int64_t* n, const double*, std::int64_t*, std::int32_t* final, void* p, void* side) {
   static_cast<std::vector<std::int64_t>*>(p)->push_back(*static_cast<std::int32_t*>(side) ? *n : -*n);

@@ -98,16 +98,24 @@ TEST(FitRefusals, ComeInOrderAndWriteNothing) {
   }
 }
 
-// Functions in one block lie as far apart as the order said; with too low an order they would overwrite each
-// other.
-TEST(FitRefusals, CoefficientsThatOverlap) {
-  for (auto c : cases) {
-    if (c.bc_type == 0 && c.kind == &hyman) continue;
-    --c.order;
-    EXPECT_EQ(c.kind->ofDoubles(Task(c).p, 0, 0, nullptr), DFStatusBadOrder) << c.kind->name;
-    Task apart(c, DFStoragePerFunction);
-    apart.p->coeffs.set(1, apart.coefficients.data() + 50);
-    EXPECT_EQ(c.kind->ofDoubles(apart.p, 0, 0, nullptr), 0) << c.kind->name;
+// Coefficients of another order would be read wrongly. Functions in one block lie as far apart as the order
+// said; had it been too low then, they would overwrite each other.
+TEST(FitRefusals, CoefficientsOfAnotherOrder) {
+  for (const auto& sound : cases) {
+    if (sound.bc_type == 0 && sound.kind == &hyman) continue;
+    for (const int difference : {-1, 1}) {
+      auto c = sound;
+      c.order += difference;
+      Task task(c), apart(c, DFStoragePerFunction);
+      const auto status = [&](const Task& task) { return c.kind->ofDoubles(task.p, 0, 0, nullptr); };
+      EXPECT_EQ(status(task), DFStatusBadOrder) << c.kind->name;
+      task.p->order = sound.order;
+      EXPECT_EQ(status(task), difference < 0 ? +DFStatusBadOrder : 0) << c.kind->name;
+      task.p->order = c.order, task.p->ny = 1;
+      EXPECT_EQ(status(task), DFStatusBadOrder) << c.kind->name;
+      apart.p->coeffs.set(1, apart.coefficients.data() + 50);
+      EXPECT_EQ(status(apart), 0) << c.kind->name;
+    }
   }
 }
 
@@ -148,8 +156,11 @@ TEST(FitRefusals, OpenFunctionsAmongOthers) {
   EXPECT_EQ(written(byThreads.coefficients[0]), all);
   EXPECT_EQ(written(byThreads.coefficients[1]), 0);
   EXPECT_EQ(written(byThreads.coefficients[2]), all);
-  for (const SplineKind* kind : {&linear, &bessel, &akima, &hyman})
-    EXPECT_TRUE(data.construct(*kind, &services::parallel).untouched) << kind->name;
+  for (const SplineKind* kind : {&bessel, &akima, &hyman, &linear}) {
+    data.order = kind == &linear ? 2 : 4;
+    const auto result = data.construct(*kind, &services::parallel);
+    EXPECT_TRUE(result.status == DFStatusNotPeriodic && result.untouched) << kind->name;
+  }
 }
 
 // How long work is cut, as the caller's services see it.
@@ -157,7 +168,7 @@ TEST(FitThreads, TasksFollowTheSize) {
   SplineData<double> data;
   data.x = {0, 1};
   const auto calls = [&](const SplineKind& kind, std::int64_t nx, int ny, std::int64_t threads) {
-    data.nx = nx;
+    data.nx = nx, data.order = &kind == &linear ? 2 : 4;
     data.y.assign(ny, std::vector<double>(nx, 1.0));
     services::calls.clear();
     services::threads = threads;
