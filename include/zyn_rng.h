@@ -168,9 +168,12 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
    where none is named. For an n of 0 or less nothing happens. What a number takes from the stream is said
    where it is fixed; the others draw until a candidate is accepted. Quasi-random streams suit only those that
    take one uniform number each; others join components of points, and get wrong distributions: for normal
-   numbers take method 2. Continuous numbers are good to 7 digits, doubles too. Numbers made from a uniform 0,
-   which some generators give once in 2^26 floats, end where the logarithm of the smallest positive number
-   puts them. */
+   numbers take method 2. Continuous numbers are good to 7 digits, doubles too, but float chi-square numbers
+   with few degrees of freedom to 4 or 5. Numbers made from a uniform 0, which some generators give once in
+   2^26 floats, end where the logarithm of the smallest positive number puts them.
+
+   Streams of the caller's own numbers must have elements of the type of the results, but doubles for float
+   beta numbers with a shape from 4096 on. What whole numbers need is said with them. */
 
 /* Numbers of [a, b), but about one float in 25 million is rounded to b. One uniform number each. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
@@ -240,6 +243,19 @@ int32_t _ebodRngBeta(int32_t method, StreamHeader* stream, int32_t n, double* r,
                      double beta);
 int32_t _ebosRngBeta(int32_t method, StreamHeader* stream, int32_t n, float* r, float p, float q, float a,
                      float beta);
+
+/* Whole numbers take exactly one uniform number each as long as this holds. In a stream of the caller's own
+   numbers they need doubles up to there, floats beyond, and doubles again for large parameters.
+                          one each                         doubles again from
+     uniform              always
+     binomial             trials * min(p, 1 - p) < 30      65536 trials on
+     Poisson, method 0    mean < 27                        a mean of 65536 on
+     negative binomial    a <= 1,                          a mean of 65536 on
+                          or (a - 1) (1 - p) / p < 100
+     hypergeometric       (k + 1) (m + 1) / (l + 2) < 40   2^22 in place of 40 on
+   where l is the population, k the smaller one of what is marked and what is not, and m of what is drawn and
+   what is not. Other Poisson, Bernoulli and geometric numbers always take one each, a float, the latter two
+   a double for p < 2^-16. Multinomial rows take several numbers of both types, which no such stream has. */
 
 /* Integers of [a, b), one uniform number each. */
 int32_t _eboiRngUniform(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t a, int32_t b);

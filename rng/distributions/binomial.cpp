@@ -40,7 +40,7 @@ struct BinomialHat {
   Real below[reach], above[reach];  // ratios of probabilities to the mode's
 
   BinomialHat() = default;
-  BinomialHat(std::int32_t trials, double any) {
+  BinomialHat(std::int32_t trials, double any, std::int32_t known = reach) {
     const double p = Folded(any).p;
     const Real q = static_cast<Real>(1 - p), mean = static_cast<Real>(trials * p);
     variance = mean * q;
@@ -68,7 +68,7 @@ struct BinomialHat {
     bounds[1] = p2 / p4;
     bounds[2] = p3 / p4;
     double up = 1, down = 1;
-    for (std::int32_t j = 0; j < reach; ++j) {
+    for (std::int32_t j = 0; j < known; ++j) {
       above[j] = static_cast<Real>(up *= stepTo(trials, mode + Real(j + 1)));
       const Real y = mode - Real(j);
       below[j] = static_cast<Real>(down = y > 0 ? down / stepTo(trials, y) : 0);
@@ -82,12 +82,13 @@ struct BinomialHat {
 template <class Real>
 class Rejection {
  public:
-  Rejection(const BinomialHat<Real>& hat, std::int32_t trials)
+  Rejection(const BinomialHat<Real>& hat, std::int32_t trials, std::int32_t known)
       : hat_(hat),
         trials_(trials),
+        known_(known),
         failuresAtMode_(Real(trials) + 1 - hat.mode),
         corrections_(correction(hat.mode + 1) + correction(failuresAtMode_)),
-        near_(hat.mode, hat.below, hat.above) {}
+        near_(hat.mode, hat.below, hat.above, known) {}
 
   std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
     sorted_.sort(m, pairs, hat_.bounds);
@@ -145,7 +146,7 @@ class Rejection {
 
   bool acceptsFar(Real y, Real v, Real lnV) const {
     const Real distance = std::abs(y - hat_.mode);
-    if (distance >= Real(0.5) * hat_.variance - 1) return v <= ratioByWalking(y, v);
+    if (distance <= reach || distance >= Real(0.5) * hat_.variance - 1) return v <= ratioByWalking(y, v);
     const Real w = hat_.inverseVariance;
     const Real rho = distance * w * (((distance / 3 + Real(0.625)) * distance + Real(1) / 6) * w + Real(0.5));
     const Real normal = -(distance * w) * (distance * Real(0.5));
@@ -159,18 +160,16 @@ class Rejection {
     return lnV <= bound;
   }
   Real ratioByWalking(Real y, Real v) const {
-    if (y > hat_.mode) {
-      Real ratio = hat_.above[reach - 1];
-      for (Real i = hat_.mode + reach; i < y && v <= ratio;) ratio *= hat_.stepTo(trials_, i += 1);
-      return ratio;
-    }
-    Real ratio = hat_.below[reach - 1];
-    for (Real i = hat_.mode - reach; i > y && v <= ratio; i -= 1) ratio /= hat_.stepTo(trials_, i);
+    const bool isAbove = y > hat_.mode;
+    Real ratio = known_ == 0 ? 1 : (isAbove ? hat_.above : hat_.below)[reach - 1];
+    Real i = hat_.mode + Real(isAbove ? known_ : -known_);
+    while (i < y && v <= ratio) ratio *= hat_.stepTo(trials_, i += 1);
+    for (; i > y && v <= ratio; i -= 1) ratio /= hat_.stepTo(trials_, i);
     return ratio;
   }
 
-  const BinomialHat<Real> hat_;
-  const std::int32_t trials_;
+  const BinomialHat<Real>& hat_;
+  const std::int32_t trials_, known_;
   const Real failuresAtMode_, corrections_;
   const NearMode<Real, reach> near_;
   Sorted sorted_;
@@ -178,9 +177,9 @@ class Rejection {
 
 template <class Real>
 std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, const BinomialHat<Real>& hat,
-                    std::int32_t trials) {
+                    std::int32_t trials, std::int32_t known = reach) {
   if (n < 1) return 0;
-  return untilAccepted<Real, mostPairs>(stream, n, r, Rejection<Real>(hat, trials));
+  return untilAccepted<Real, mostPairs>(stream, n, r, Rejection<Real>(hat, trials, known));
 }
 
 struct Table {
@@ -253,8 +252,9 @@ std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
 
 std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::int32_t trials, double p,
                     Kept& kept) {
-  // Floats no longer tell the values apart well enough.
-  if (trials >= 65536) return reject(stream, n, r, BinomialHat<double>(trials, p), trials);
+  // Floats no longer tell the values apart well enough. All the ratios take longer than a few numbers.
+  const std::int32_t known = n < 4 ? 0 : reach;
+  if (trials >= 65536) return reject(stream, n, r, BinomialHat<double>(trials, p, known), trials, known);
   const float roundedP = static_cast<float>(p);
   const float mode = std::trunc(static_cast<float>(static_cast<float>(trials * Folded(p).p) + Folded(p).p));
   if (kept.trials != trials || kept.p != roundedP || kept.hat.mode != mode ||
@@ -273,11 +273,11 @@ using namespace rng;
 
 std::int32_t _eboiRngBinomial(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
                               std::int32_t trials, double p) {
-  if (trials < 0 || !(p >= 0 && p <= 1)) return RngStatusBadArgument;
   if (trials == 0) {
     std::fill_n(r, std::max(n, 0), 0);
     return 0;
   }
+  if (trials < 0 || !(p >= 0 && p <= 1)) return RngStatusBadArgument;
   Kept* const kept = keptRecord<Kept>(stream);
   if (!kept) return RngStatusNoMemory;
   const double mean = trials * Folded(p).p;

@@ -86,11 +86,16 @@ template <class T>
                                          std::int32_t n, const T* x, T* r) {
   callKernel(function, Kernels<T>::fast, n, x, r);
 }
-// One number for a set-up, in high accuracy
-template <class T>
+// One number for a set-up, in high accuracy. Each place that asks, always for the same function, remembers
+// its last answer: calls for single numbers mostly have the parameters of the one before.
+template <class T, class Place = decltype([] {})>
 T accurate(const VectorFunction<void(int, const T*, T*)>& function, T x) {
-  callKernel(function, slotHA, 1, &x, &x);
-  return x;
+  static constinit thread_local T last = std::numeric_limits<T>::quiet_NaN(), answer = 0;
+  if (x != last) {
+    callKernel(function, slotHA, 1, &x, &answer);
+    last = x;
+  }
+  return answer;
 }
 
 // Powers x^exponent

@@ -241,7 +241,7 @@ class Rejection {
     }
   }
 
-  const SampleHat<Real> hat_;
+  const SampleHat<Real>& hat_;
   const Folded of_;
   const Real mode_;
   const NearMode<Real, reach> near_;
@@ -303,6 +303,7 @@ using namespace rng;
 
 std::int32_t _eboiRngHypergeometric(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
                                     std::int32_t l, std::int32_t s, std::int32_t m) {
+  if (!(0 <= s && s <= l && 0 <= m && m <= l)) return RngStatusBadArgument;
   const Folded of(l, s, m);
   std::int32_t status = 0;
   if (of.most > 0)

@@ -42,7 +42,10 @@ struct Table {
     }
   }
   bool isSound(const Shape& of) const {
-    return sums[0] >= 0 && std::is_sorted(sums, sums + count(of)) && sums[count(of) - 1] < 1.01;
+    Table expected;
+    expected.fill(of);
+    return std::equal(sums, sums + count(of), expected.sums,
+                      [](double x, double y) { return std::abs(x - y) <= 1e-9 * y; });
   }
 };
 
@@ -286,8 +289,8 @@ struct FailuresHat {
   }
 
   bool isSound(const Shape& of) const {
-    return mode == std::trunc(middle(of)) && 0 < bounds[0] && bounds[0] < bounds[1] &&
-           bounds[1] <= bounds[2] && bounds[2] < bounds[3] && bounds[3] <= 1 && width > 0 && start >= 0;
+    const FailuresHat expected(of);
+    return isBetween<Real>(*this, expected, expected);
   }
 };
 
@@ -370,7 +373,7 @@ class Rejection {
       piece.x[unclear[j]] = lnV[j] > bound[j] ? -1 : static_cast<Real>(x[j]);
   }
 
-  const FailuresHat<Real> hat_;
+  const FailuresHat<Real>& hat_;
   const Curve curve_;
   const NearMode<Real, reach> near_;
   Sorted sorted_;
@@ -399,7 +402,7 @@ struct Kept {
   bool isSound() const {
     if (a == 0 && p == 0) return true;
     const Shape of(a, p);
-    if (!(a > 0 && p > 0 && p < 1)) return false;
+    if (!(a >= 0 && p > 0 && p <= 1)) return false;
     return of.isTable() ? table.isSound(of) : of.mean() >= largeMean ? wideHat.isSound(of) : hat.isSound(of);
   }
 

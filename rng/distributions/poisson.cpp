@@ -144,7 +144,7 @@ class Rejection {
     return ratio;
   }
 
-  const PoissonHat<Real> hat_;
+  const PoissonHat<Real>& hat_;
   const NearMode<Real, reach> near_;
   Sorted sorted_;
 };

@@ -68,13 +68,15 @@ class Hat {
   std::uint8_t chosen_[mostPairs];
 };
 
-// The probabilities of the values up to `reach` from the mode, as ratios to the mode's own
+// The probabilities of the values up to `reach` from the mode, as ratios to the mode's own. All of them are
+// known, or none.
 template <class Real, std::int32_t reach>
 class NearMode {
  public:
-  NearMode(Real mode, const Real (&below)[reach], const Real (&above)[reach]) : mode_(mode) {
+  NearMode(Real mode, const Real (&below)[reach], const Real (&above)[reach], std::int32_t known = reach)
+      : mode_(mode), known_(Real(known)) {
     ratio_[reach] = 1;
-    for (std::int32_t k = 0; k < reach; ++k) {
+    for (std::int32_t k = 0; k < known; ++k) {
       ratio_[reach + 1 + k] = above[k];
       ratio_[reach - 1 - k] = below[k];
     }
@@ -87,7 +89,7 @@ class NearMode {
     std::int32_t count = 0;
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real x = piece.x[k], v = piece.v[k], distance = x - mode_;
-      const bool isNear = std::abs(distance) <= reach, isSure = hasBounds && v <= piece.u[k];
+      const bool isNear = std::abs(distance) <= known_, isSure = hasBounds && v <= piece.u[k];
       const Real ratio = ratio_[isNear ? reach + static_cast<std::int32_t>(distance) : reach];
       far[count] = k;
       count += !isSure & !isNear & (x >= least);
@@ -97,7 +99,7 @@ class NearMode {
   }
 
  private:
-  Real mode_, ratio_[2 * reach + 1];
+  Real mode_, known_, ratio_[2 * reach + 1];
 };
 
 }  // namespace rng

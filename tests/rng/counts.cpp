@@ -54,12 +54,29 @@ TEST(Counts, RefuseWhatIsNoProbability) {
   std::int32_t r[10];
   const Stream stream(BrngMT19937, {1});
   for (const double p : {double(NAN), -0.5, 1.5, double(INFINITY)}) {
+    r[9] = 1;
+    EXPECT_EQ(_eboiRngBinomial(0, stream, 10, r, 0, p), 0);
+    EXPECT_EQ(r[9], 0);
     for (const int trials : {10, 1000, 1000000})
       EXPECT_EQ(_eboiRngBinomial(0, stream, 10, r, trials, p), RngStatusBadArgument) << trials << ' ' << p;
     for (const double a : {0.5, 3.0, 300.0})
       EXPECT_EQ(_eboiRngNegbinomial(0, stream, 10, r, a, p), RngStatusBadArgument) << a << ' ' << p;
   }
   EXPECT_EQ(_eboiRngBinomial(0, stream, 10, r, -1000, 0.5), RngStatusBadArgument);
+}
+
+// Few numbers do without the table of ratios.
+TEST(Binomial, GivesTheSameHoweverARequestIsSplit) {
+  for (const auto& [n, p] : {Trials{1000, 0.3}, {1000000, 4e-5}, {1000000, 0.999}, {1000000000, 0.3}}) {
+    const Stream whole(BrngMT19937, {1}), split(whole);
+    std::vector<std::int32_t> all(100000), parts(all);
+    ASSERT_EQ(_eboiRngBinomial(0, whole, all.size(), all.data(), n, p), 0);
+    for (std::size_t k = 0, part; k < parts.size(); k += part) {
+      part = std::min(1 + k % 5, parts.size() - k);
+      ASSERT_EQ(_eboiRngBinomial(0, split, part, &parts[k], n, p), 0);
+    }
+    EXPECT_EQ(all, parts) << n << ' ' << p;
+  }
 }
 
 // Callers may have exceptions trap. The mode is 31, nearer to 0 than the ratios reach.

@@ -44,16 +44,16 @@ const Case cases[] = {
      0, 1000},
     {"negative binomial without a mode",
      [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 0.5, 1e-3); },
-     0, INT32_MAX},
+     0, 20000},
     {"negative binomial by table",
      [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 3, 0.2); }, 0,
-     INT32_MAX},
+     200},
     {"negative binomial by rejection",
      [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 50, 0.1); },
-     0, INT32_MAX},
+     0, 2000},
     {"negative binomial of huge mean",
      [](StreamHeader* stream, std::int32_t* r) { return _eboiRngNegbinomial(0, stream, many, r, 50, 1e-6); },
-     0, INT32_MAX},
+     0, 200000000},
 };
 
 }  // namespace
@@ -89,7 +89,7 @@ TEST(DamagedSetUps, AreRefusedOrHarmless) {
   }
 }
 
-// Next to whole means and to a probability of 1/2, set-ups change in steps.
+// Next to whole means and to a probability of 1/2, set-ups change in steps. Some numbers can only be 0.
 TEST(SetUps, LoadForAllParameters) {
   std::mt19937 random(1);
   const auto between = [&](double a, double b) {  // in even proportions
@@ -122,4 +122,7 @@ TEST(SetUps, LoadForAllParameters) {
       return _eboiRngNegbinomial(0, s, 0, nullptr, a, isWhole ? q : 1 - q);
     });
   }
+  for (const auto& [a, p] : {std::pair(0.0, 0.5), {3.0, 1.0}})
+    expectLoads("negative binomial", a, p,
+                [a = a, p = p](StreamHeader* s) { return _eboiRngNegbinomial(0, s, 0, nullptr, a, p); });
 }

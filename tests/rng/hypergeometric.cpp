@@ -87,6 +87,18 @@ TEST(Hypergeometric, HasOneValueAtTheEnds) {
   EXPECT_EQ(_eboiRngHypergeometric(0, stream, 1, &r, 500, 200, 200), -77);
 }
 
+TEST(Hypergeometric, RefusesWhatIsNoSample) {
+  const Stream stream(BrngMT19937, {1});
+  std::int32_t r;
+  for (const auto& [population, drawn, marked] : {Sample{INT32_MIN, 1000, 1000},
+                                                  {INT32_MIN + 1000, 5000, 5000},
+                                                  {50, 51, 20},
+                                                  {50, 20, 51},
+                                                  {50, -1, 20}})
+    EXPECT_EQ(_eboiRngHypergeometric(0, stream, 1, &r, population, drawn, marked), RngStatusBadArgument)
+        << population;
+}
+
 // A logarithm of 0 in a tail used to be a candidate far out that was accepted.
 TEST(Hypergeometric, HasNoOutliersFromZeros) {
   for (const Sample& s :

@@ -158,6 +158,31 @@ TYPED_TEST(Shapes, ComeFromChosenNumbers) {
   }
 }
 
+// Set-ups are remembered from call to call.
+TYPED_TEST(Shapes, TakeTurns) {
+  using T = TypeParam;
+  constexpr int n = 200;
+  const T shapes[] = {T(0.3), T(0.5), T(0.7), T(0.9), T(2), T(3)};
+  std::vector<Stream> streams;
+  std::vector<T> all, turns;
+  for (const T p : shapes)
+    for (const T q : shapes) {
+      const Stream stream(streams.emplace_back(BrngMT19937, std::initializer_list<std::uint32_t>{1}));
+      all.resize(all.size() + 2 * n);
+      EXPECT_EQ(beta(stream, n, &all.end()[-2 * n], p, q), 0);
+      EXPECT_EQ(gamma(stream, n, &all.end()[-n], p), 0);
+    }
+  turns.resize(all.size());
+  for (int gammas = 0; gammas < 2; ++gammas)
+    for (int k = 0; k < n; ++k)
+      for (std::size_t i = 0; i < streams.size(); ++i) {
+        T* const r = &turns[(2 * i + gammas) * n + k];
+        const T p = shapes[i / 6], q = shapes[i % 6];
+        EXPECT_EQ(gammas ? gamma(streams[i], 1, r, p) : beta(streams[i], 1, r, p, q), 0);
+      }
+  EXPECT_EQ(all, turns);
+}
+
 // Half of a pair of candidates is left for the next call, whatever its shape.
 TYPED_TEST(Shapes, OfGammaNumbersShareCandidates) {
   using T = TypeParam;
