@@ -141,6 +141,18 @@ TEST(Powx, ExponentRaisesNothing) {
   for (const auto& forms : doubleForms) expect(forms, 1.0);
 }
 
+// Where subnormal numbers count as zeros, small results must not lose the terms that are added to them.
+TEST(Powx, SmallResultsWithFlushing) {
+  const double x = 1.37e-139, expected = std::pow(x, 2.2);
+  _arqSetMode(FTZDAZ_ON);
+  for (const auto& forms : doubleForms) {
+    double r;
+    forms.unit(1, &x, 2.2, &r);
+    EXPECT_NEAR(r / expected, 1, forms.slot == 2 ? 0x1p-26 : 0x1p-51) << "slot " << forms.slot;
+  }
+  _arqSetMode(FTZDAZ_OFF);
+}
+
 TEST(Powx, ListedResults) {
   expectListed<float>("Powx", {onePower<_arqsPowx_11>},
                       {{4, 2.5f, 32},

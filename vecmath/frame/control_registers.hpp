@@ -45,14 +45,18 @@ class FpState {
     }
   }
   ~FpState() {
-    if (wrong_.control != 0) asm volatile("fldcw %0" : : "m"(found_.control));
+    if (wrong_.control != 0) {
+      // What was raised meanwhile would trap at the caller's next x87 instruction.
+      if ((found_.control & x87Masked) != x87Masked) asm volatile("fnclex");
+      asm volatile("fldcw %0" : : "m"(found_.control));
+    }
     if (wrong_.mxcsr != 0) _mm_setcsr(found_.mxcsr | (_mm_getcsr() & exceptionFlags));
   }
   FpState(const FpState&) = delete;
   FpState& operator=(const FpState&) = delete;
 
  private:
-  static constexpr unsigned exceptionFlags = 0x3F;
+  static constexpr unsigned exceptionFlags = 0x3F, x87Masked = 0x3F;
   static constexpr unsigned pending = 0x80FF;  // all that fnclex clears
 
   struct Difference {
@@ -61,7 +65,7 @@ class FpState {
 
   // The bits that a call needs otherwise
   static Difference difference(const ControlRegisters& found, X87 x87, Sse sse) {
-    constexpr unsigned x87Masked = 0x3F, masked = 0x1F80, flushing = 0x8040;
+    constexpr unsigned masked = 0x1F80, flushing = 0x8040;
     // The bits that matter, and what they must be. For SSE, everything masked is also rounding to nearest.
     const unsigned control = x87 == X87::masks ? x87Masked : 0xF00 | x87Masked;
     const unsigned wantedControl = x87Masked | (x87 == X87::precision53   ? 0x200

@@ -49,7 +49,7 @@ struct ExpInt1 : Kernel {
   static constexpr char name[] = "ExpInt1";
   static constexpr X87 x87 = X87::precision64;
   static constexpr T limit = INFINITY;
-  static constexpr double last = isFloat<V> ? 104 : 741;
+  static constexpr double last = 741;  // also for floats, which underflow when doubles are narrowed to them
 
   template <bool near>
   static F64 ofPositive(F64 x) {

@@ -226,8 +226,8 @@ I64 powExtended(F64 x, F64 y, F64& r) {
     v = v + (z * e1) * upper;
     r = (F64)((U64)(v + upper) + whole);
   } else {
-    const F64 f = (F64)((U64)upper + whole);
-    r = f + (z * f) * horner<e1, e2, e3, e4, e5>(z);
+    // Scaled last, or small results would lose the second term where subnormal numbers count as zeros.
+    r = (F64)((U64)(upper + (z * upper) * horner<e1, e2, e3, e4, e5>(z)) + whole);
   }
   return outside(x) | (I64)beyond((F32)t, limit - 1);
 }

@@ -30,7 +30,9 @@ long double squaresLessOne(long double x, long double y) {
 // e^x cos y + i e^x sin y
 Extended extCExp(Extended z) {
   const auto [x, y] = z;
-  const long double size = std::isnan(x) ? x : extExp(std::clamp(x, -12000.0L, 12000.0L));
+  const long double size = std::isfinite(x) ? extExp(std::clamp(x, -12000.0L, 12000.0L))
+                           : x == -infinity ? 0
+                                            : x;
   if (y == 0) return {size, y};
   if (std::isinf(x) && !std::isfinite(y))
     return x < 0 ? Extended{0, std::isinf(y) ? std::copysign(0.0L, y) : 0} : Extended{x, std::nan("")};
@@ -43,11 +45,10 @@ Extended extCCosh(Complex<double> z) {
   const auto [x, y] = z;
   const auto [sinh, cosh] = extSinhCosh(x);
   const auto [sine, cosine] = extSinCos(y);
-  Extended r = {cosh * cosine, sinh * sine};
-  if (std::isinf(x) && !std::isfinite(y)) r.re = cosh;
-  if (y == 0) r.im = std::isnan(x) ? y : std::copysign(y, x) * std::copysign(1, y);
-  if (x == 0 && !std::isfinite(y)) r.im = std::isnan(y) ? -x : x * std::copysign(1, y);
-  return r;
+  const long double re = std::isinf(x) && !std::isfinite(y) ? cosh : cosh * cosine;
+  if (y == 0) return {re, std::isnan(x) ? y : std::copysign(y, x) * std::copysign(1, y)};
+  if (x == 0 && !std::isfinite(y)) return {re, std::isnan(y) ? -x : x * std::copysign(1, y)};
+  return {re, sinh * sine};
 }
 // sinh x cos y + i cosh x sin y
 Extended extCSinh(Complex<double> z) {
@@ -62,11 +63,9 @@ Extended extCSinh(Complex<double> z) {
 // (sinh x cosh x + i sin y cos y) / (sinh^2 x + cos^2 y)
 Extended extCTanh(Complex<double> z) {
   const auto [x, y] = z;
+  if (std::isinf(x) && std::isinf(y)) return {std::copysign(1.0L, x), std::copysign(0.0L, y)};
   const auto [sine, cosine] = extSinCos(y);
-  if (std::isinf(x)) {
-    const double sign = std::isnan(y) ? 1 : std::isinf(y) ? y : static_cast<double>(sine * cosine);
-    return {std::copysign(1.0L, x), std::copysign(0.0L, sign)};
-  }
+  if (std::isinf(x)) return {std::copysign(1.0L, x), std::isnan(y) ? 0 : std::copysign(0.0L, sine * cosine)};
   if (std::isnan(x) && y == 0) return {x, y};
   const auto [sinh, cosh] = extSinhCosh(std::fabs(x) > 2000 ? std::copysign(2000, x) : x);  // 1 long before
   const long double square = sinh * sinh + cosine * cosine;
@@ -166,7 +165,8 @@ Extended extCPow(Complex<double> a, Complex<double> b) {
   const auto held = [](long double x) {
     return std::fabs(x) > std::numeric_limits<double>::max() ? std::copysign(infinity, x) : x;
   };
-  return extCExp({held(b.re * re - b.im * im), held(b.re * im + b.im * re)});
+  const long double size = b.re * re - b.im * im, phase = held(b.re * im + b.im * re);
+  return extCExp({std::isfinite(phase) ? size : held(size), phase});
 }
 
 }  // namespace vecmath
