@@ -175,3 +175,7 @@ std::int32_t __ebosBRngdAbstract(StreamHeader*, std::int32_t, float*, float, flo
 }
 std::int32_t __eboiBRngdAbstract(StreamHeader*, std::int32_t, void*) { return RngStatusWrongType; }
 std::int32_t __eboiBRngsAbstract(StreamHeader*, std::int32_t, void*) { return RngStatusWrongType; }
+
+const Registration<Ring<std::uint32_t>> integers(BrngIntegers, ROUTINES(iAbstract), {.seedCount = 0});
+const Registration<Ring<double>> doubles(BrngDoubles, ROUTINES(dAbstract), {.seedCount = 0});
+const Registration<Ring<float>> floats(BrngFloats, ROUTINES(sAbstract), {.seedCount = 0});

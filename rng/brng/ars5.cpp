@@ -63,4 +63,5 @@ std::int32_t __eboiBRngARS5(StreamHeader* stream, std::int32_t n, void* r) {
   if (!__eboCPUisAES()) return RngStatusNoAes;
   return fill(state<CounterGenerator<Ars5>>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundARS5(const StreamHeader* stream) { return state<CounterGenerator<Ars5>>(stream).isSound(); }
+const Registration<CounterGenerator<Ars5>> registration(BrngARS5, ROUTINES(ARS5),
+                                                        {.seedCount = 8, .hasRandomBits = true});

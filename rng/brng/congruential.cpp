@@ -12,7 +12,7 @@ namespace {
 
 struct Modulo2P31M1 {
   using Element = std::uint32_t;
-  static constexpr Element modulus = 0x7FFFFFFF, firstMultiplier = 1132489760;
+  static constexpr Element modulus = 0x7FFFFFFF, largest = modulus - 1, firstMultiplier = 1132489760;
   // Since 2^31 = 1, the upper half of the product is added to the lower.
   static Element multiply(Element x, Element y) {
     const std::uint64_t product = std::uint64_t{x} * y;
@@ -24,11 +24,11 @@ struct Modulo2P31M1 {
 
 struct Modulo2P59 {
   using Element = std::uint64_t;
-  static constexpr Element mask = 0x7FFFFFFFFFFFFFF, firstMultiplier = 302875106592253;
-  static Element multiply(Element x, Element y) { return x * y & mask; }
+  static constexpr Element largest = 0x7FFFFFFFFFFFFFF, firstMultiplier = 302875106592253;
+  static Element multiply(Element x, Element y) { return x * y & largest; }
   static Element seed(Words seeds) {
     if (seeds.empty()) return 0;
-    return (seeds[0] | (seeds.size() > 1 ? Element{seeds[1]} << 32 : 0)) & mask;
+    return (seeds[0] | (seeds.size() > 1 ? Element{seeds[1]} << 32 : 0)) & largest;
   }
 };
 
@@ -59,6 +59,7 @@ struct Congruential {
     x = Ring::multiply(x, power<Ring>(a, count));
     return 0;
   }
+  bool isSound() const { return x >= 1 && x <= Ring::largest && a <= Ring::largest; }
 
   template <class Out>
   void run(std::int64_t n, Out& out) {
@@ -102,10 +103,8 @@ std::int32_t __ebosBRngMCG31M1(StreamHeader* stream, std::int32_t n, float* r, f
 std::int32_t __eboiBRngMCG31M1(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mcg31m1>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundMCG31M1(const StreamHeader* stream) {
-  const Mcg31m1& s = state<Mcg31m1>(stream);
-  return s.x >= 1 && s.x < Modulo2P31M1::modulus && s.a < Modulo2P31M1::modulus;
-}
+const Registration<Mcg31m1> registrationMcg31m1(BrngMCG31M1, ROUTINES(MCG31M1),
+                                                {.seedCount = 1, .includesZero = false, .bits = 31});
 
 std::int32_t __eboBRngMCG59InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
                                       const std::uint32_t* params) {
@@ -120,10 +119,9 @@ std::int32_t __ebosBRngMCG59(StreamHeader* stream, std::int32_t n, float* r, flo
 std::int32_t __eboiBRngMCG59(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mcg59>(stream), n, static_cast<std::uint64_t*>(r), AsTheyAre());
 }
-bool rng::isSoundMCG59(const StreamHeader* stream) {
-  const Mcg59& s = state<Mcg59>(stream);
-  return s.x >= 1 && s.x <= Modulo2P59::mask && s.a <= Modulo2P59::mask;
-}
+const Registration<Mcg59> registrationMcg59(
+    BrngMCG59, ROUTINES(MCG59),
+    {.seedCount = 1, .includesZero = false, .wordSize = 8, .bits = 59, .hasRandomBits = true});
 
 std::uint32_t __eboiPowMod2P31M1(std::uint32_t a, std::uint64_t e) { return power<Modulo2P31M1>(a, e); }
 std::uint64_t __eboiPowMod2P59(std::uint64_t a, std::uint64_t e) { return power<Modulo2P59>(a, e); }

@@ -8,13 +8,15 @@
 //     std::int32_t skipAheadEx(std::span<const std::uint64_t> count);
 //     template <class Out> void run(std::int64_t n, Out& out);   out(elements, count) until n are out
 //   };
+//
+// A Registration makes the generator known: see rng/stream/registry.hpp.
 #pragma once
 #include <algorithm>
 #include <cstring>
 #include <span>
 
 #include "common/widest.hpp"
-#include "rng/stream/checks.hpp"
+#include "rng/stream/registry.hpp"
 
 namespace rng {
 

@@ -87,3 +87,5 @@ std::int32_t __ebosBRngTRNG(StreamHeader* stream, std::int32_t n, float* r, floa
 std::int32_t __eboiBRngTRNG(StreamHeader* stream, std::int32_t n, void* r) {
   return fromHalves(stream, n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
+const Registration<Hardware> registration(BrngHardware, ROUTINES(TRNG),
+                                          {.seedCount = 1, .hasRandomBits = true});

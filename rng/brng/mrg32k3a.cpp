@@ -270,4 +270,4 @@ std::int32_t __ebosBRngMRG32K3A(StreamHeader* stream, std::int32_t n, float* r, 
 std::int32_t __eboiBRngMRG32K3A(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mrg32k3a>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundMRG32K3A(const StreamHeader* stream) { return state<Mrg32k3a>(stream).isSound(); }
+const Registration<Mrg32k3a> registration(BrngMRG32K3A, ROUTINES(MRG32K3A), {.seedCount = 6});

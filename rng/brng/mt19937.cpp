@@ -52,7 +52,8 @@ void finishJump(StreamHeader* stream, const StreamHeader* ring, std::uint32_t) {
 std::int32_t Mt19937::skipAhead(std::uint64_t count) {
   if (count >= 1 << 21)
     return __ebo_SkipAheadSWin(streamOf(this), clearRing, addRing, copyRing, step, finishJump, prepare, count,
-                               624, 19937, 2520, std::size(mt19937Polynomial), mt19937Polynomial);
+                               624, 19937, streamBytes<Mt19937>, std::size(mt19937Polynomial),
+                               mt19937Polynomial);
   auto discard = [](auto...) {};
   for (std::uint64_t part; count > 0; count -= part) {
     part = std::min<std::uint64_t>(count, 2048);
@@ -79,4 +80,5 @@ std::int32_t __ebosBRngMT19937(StreamHeader* stream, std::int32_t n, float* r, f
 std::int32_t __eboiBRngMT19937(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mt19937>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundMT19937(const StreamHeader* stream) { return state<Mt19937>(stream).isSound(); }
+const Registration<Mt19937> registration(BrngMT19937, ROUTINES(MT19937),
+                                         {.seedCount = 625, .hasRandomBits = true});

@@ -69,4 +69,5 @@ std::int32_t __ebosBRngMT2203(StreamHeader* stream, std::int32_t n, float* r, fl
 std::int32_t __eboiBRngMT2203(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Mt2203>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundMT2203(const StreamHeader* stream) { return state<Mt2203>(stream).isSound(); }
+const Registration<Mt2203> registration(
+    BrngMT2203, ROUTINES(MT2203), {.seedCount = 70, .hasRandomBits = true, .members = std::size(members)});

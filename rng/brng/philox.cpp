@@ -164,6 +164,5 @@ std::int32_t __ebosBRngPHILOX4X32X10(StreamHeader* stream, std::int32_t n, float
 std::int32_t __eboiBRngPHILOX4X32X10(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<CounterGenerator<Philox>>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundPhilox(const StreamHeader* stream) {
-  return state<CounterGenerator<Philox>>(stream).isSound();
-}
+const Registration<CounterGenerator<Philox>> registration(BrngPhilox4x32x10, ROUTINES(PHILOX4X32X10),
+                                                          {.seedCount = 8, .hasRandomBits = true});

@@ -70,4 +70,4 @@ std::int32_t __ebosBRngR250(StreamHeader* stream, std::int32_t n, float* r, floa
 std::int32_t __eboiBRngR250(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<R250>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundR250(const StreamHeader* stream) { return state<R250>(stream).isSound(); }
+const Registration<R250> registration(BrngR250, ROUTINES(R250), {.seedCount = 252});

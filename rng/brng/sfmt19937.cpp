@@ -47,6 +47,10 @@ struct Sfmt19937 : Window<624> {
 
   void seed(Words key);
   std::int32_t skipAhead(std::uint64_t steps);
+
+  bool isSound() const {
+    return Window::isSound() && index % 4 == 0 && position >= 0 && position <= count && count <= 3;
+  }
 };
 
 void Sfmt19937::seed(Words key) {
@@ -116,7 +120,7 @@ std::int32_t Sfmt19937::skipAhead(std::uint64_t steps) {
   if (steps >> 63 != 0) return RngStatusNoSkipAhead;
   const auto jump = steps < 19968 ? __ebo_SkipAheadHorner : __ebo_SkipAheadSWin;
   return jump(streamOf(this), clearRing, addRing, copyRing, step, finishJump, prepare, steps, 624, 19968,
-              2536, std::size(sfmt19937Polynomial), sfmt19937Polynomial);
+              streamBytes<Sfmt19937>, std::size(sfmt19937Polynomial), sfmt19937Polynomial);
 }
 
 }  // namespace
@@ -141,7 +145,5 @@ std::int32_t __ebosBRngSFMT19937(StreamHeader* stream, std::int32_t n, float* r,
 std::int32_t __eboiBRngSFMT19937(StreamHeader* stream, std::int32_t n, void* r) {
   return fill(state<Sfmt19937>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundSFMT19937(const StreamHeader* stream) {
-  const Sfmt19937& s = state<Sfmt19937>(stream);
-  return s.isSound() && s.index % 4 == 0 && s.position >= 0 && s.position <= s.count && s.count <= 3;
-}
+const Registration<Sfmt19937> registration(BrngSFMT19937, ROUTINES(SFMT19937),
+                                           {.seedCount = 625, .hasRandomBits = true});

@@ -122,6 +122,14 @@ struct Integers : WichmannHill {
   }
 };
 
+bool isSound(const StreamHeader* stream) {
+  const Member& member = members[Generator(stream->id).member];
+  const Elements& s = state<Elements>(stream);
+  for (int j = 0; j < 4; ++j)
+    if (s.x[j] < 1 || s.x[j] >= member.moduli[j] || s.a[j] < 1 || s.a[j] >= member.moduli[j]) return false;
+  return true;
+}
+
 }  // namespace
 }  // namespace rng
 
@@ -146,10 +154,6 @@ std::int32_t __eboiBRngWH(StreamHeader* stream, std::int32_t n, void* r) {
   Integers integers(stream);
   return fill(integers, n, static_cast<std::uint32_t*>(r), AsTheyAre());
 }
-bool rng::isSoundWH(const StreamHeader* stream) {
-  const Member& member = members[Generator(stream->id).member];
-  const Elements& s = state<Elements>(stream);
-  for (int j = 0; j < 4; ++j)
-    if (s.x[j] < 1 || s.x[j] >= member.moduli[j] || s.a[j] < 1 || s.a[j] >= member.moduli[j]) return false;
-  return true;
-}
+const Registration<Elements> registration(
+    BrngWichmannHill, ROUTINES(WH),
+    {.seedCount = 4, .wordSize = 16, .bits = 24, .members = std::size(members), .isSound = isSound});

@@ -1,5 +1,6 @@
 // Integers of [a, b), and the generators' own words.
 #include "rng/distributions/frame.hpp"
+#include "rng/stream/registry.hpp"
 
 namespace rng {
 namespace {
@@ -17,42 +18,20 @@ std::int32_t words(StreamHeader* stream, std::int32_t n, void* r) {
   return n <= 0 ? 0 : Generator(stream->id).row().integers(stream, n, r);
 }
 
-enum class Words { unfit, random32, random59 };
-Words wordsOf(const StreamHeader* stream) {
-  const Generator generator(stream->id);
-  constexpr std::int32_t mcg59 = 3;
-  if (generator.family == mcg59) return Words::random59;
-  if (generator.registry != __RegBrngsNew) return Words::unfit;
-  switch (((generator.family + 1) << 20)) {
-    case BrngMT19937:
-    case BrngMT2203:
-    case BrngSFMT19937:
-    case BrngHardware:
-    case BrngARS5:
-    case BrngPhilox4x32x10:
-      return Words::random32;
-    default:
-      return Words::unfit;
-  }
-}
-
 // So many words of 32 random bits
 std::int32_t randomBits(StreamHeader* stream, std::int64_t n, std::uint32_t* r) {
-  switch (wordsOf(stream)) {
-    case Words::random32:
-      return inParts(n, 1 << 30,
-                     [=](std::int64_t start, std::int32_t m) { return words(stream, m, r + start); });
-    case Words::random59:  // the low bits have short periods
-      return inParts(n, 2 * block, [=](std::int64_t start, std::int32_t m) {
-        std::uint64_t drawn[2 * block];
-        const std::int32_t status = words(stream, m, drawn);
-        for (std::int32_t k = 0; k < m && status >= 0; ++k)
-          r[start + k] = static_cast<std::uint32_t>(drawn[k] >> 27);
-        return status;
-      });
-    default:
-      return RngStatusNoUniformBits;
-  }
+  if (!hasRandomBits(stream)) return RngStatusNoUniformBits;
+  const int bits = Generator(stream->id).row().bits;
+  if (bits == 32)
+    return inParts(n, 1 << 30,
+                   [=](std::int64_t start, std::int32_t m) { return words(stream, m, r + start); });
+  return inParts(n, 2 * block, [=](std::int64_t start, std::int32_t m) {
+    std::uint64_t drawn[2 * block];
+    const std::int32_t status = words(stream, m, drawn);
+    for (std::int32_t k = 0; k < m && status >= 0; ++k)  // the low bits have short periods
+      r[start + k] = static_cast<std::uint32_t>(drawn[k] >> (bits - 32));
+    return status;
+  });
 }
 
 }  // namespace

@@ -106,7 +106,9 @@ std::int32_t __eboBRngNiederrInitStream(std::int32_t method, StreamHeader* strea
   if (method == InitStreamSeed) return seed(stream, Words(params, std::max(n, 0)));
   return moveSequence(niederreiterSequence(stream), method, n, params);
 }
-bool rng::isSoundNiederr(const StreamHeader* stream) {
-  return isSound(state<QrngState>(stream),
-                 __eboSearchChunk(stream, chunkNiederreiter) ? INT32_MAX : mostInside);
-}
+const Registration<NiederreiterInside> registration(
+    BrngNiederreiter, ROUTINES(Niederr),
+    {.seedCount = 10498, .includesZero = false, .isSound = [](const StreamHeader* stream) {
+       return isSound(state<QrngState>(stream),
+                      __eboSearchChunk(stream, chunkNiederreiter) ? INT32_MAX : mostInside);
+     }});

@@ -181,8 +181,10 @@ std::int32_t __eboBRngSobolInitStream(std::int32_t method, StreamHeader* stream,
   if (method == InitStreamSeed) return seed(stream, Words(params, std::max(n, 0)));
   return moveSequence(sobolSequence(stream), method, n, params);
 }
-bool rng::isSoundSobol(const StreamHeader* stream) {
-  const bool inBuffers =
-      __eboSearchChunk(stream, chunkSobolNumbers) && __eboSearchChunk(stream, chunkSobolPoint);
-  return isSound(state<QrngState>(stream), inBuffers ? INT32_MAX : mostInside);
-}
+const Registration<SobolInside> registration(
+    BrngSobol, ROUTINES(Sobol),
+    {.seedCount = 2604, .includesZero = false, .isSound = [](const StreamHeader* stream) {
+       const bool inBuffers =
+           __eboSearchChunk(stream, chunkSobolNumbers) && __eboSearchChunk(stream, chunkSobolPoint);
+       return isSound(state<QrngState>(stream), inBuffers ? INT32_MAX : mostInside);
+     }});

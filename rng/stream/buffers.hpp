@@ -38,7 +38,23 @@ enum StreamChunkKey : std::uint32_t {
 struct BufferCheck {
   using Fits = bool(const StreamHeader* stream, std::uint32_t size);
   using IsSound = bool(const void* data, std::uint32_t size);
-  BufferCheck(StreamChunkKey key, Fits* fits, IsSound* isSound = nullptr);
+  const StreamChunkKey key;
+  Fits* const fits;
+  IsSound* const isSound;
+
+  BufferCheck(StreamChunkKey key, Fits* fits, IsSound* isSound = nullptr)
+      : key(key), fits(fits), isSound(isSound), next_(first_) {
+    first_ = this;
+  }
+  static const BufferCheck* of(std::uint32_t key) {
+    const BufferCheck* check = first_;
+    while (check && check->key != key) check = check->next_;
+    return check;
+  }
+
+ private:
+  const BufferCheck* const next_;
+  static inline constinit const BufferCheck* first_ = nullptr;
 };
 
 // As __eboAddChunk, for data that is freed when the stream does not take it. The identity of loaded data

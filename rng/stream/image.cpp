@@ -7,7 +7,7 @@
 
 #include "common/memory.hpp"
 #include "rng/stream/buffers.hpp"
-#include "rng/stream/checks.hpp"
+#include "rng/stream/registry.hpp"
 
 namespace rng {
 namespace {
@@ -137,12 +137,13 @@ std::int32_t readChunk(StreamHeader* stream, std::uint8_t layout, Read read, std
   if (layout > current || !read(&key, sizeof key) ||
       (layout != withoutIdentities && !read(identity, sizeof identity)) || !read(&size, sizeof size))
     return RngStatusCannotRead;
-  if (!bufferFits(stream, key, size)) return badImage;
+  const BufferCheck* const check = BufferCheck::of(key);  // of the library's own buffers
+  if (check && !check->fits(stream, size)) return badImage;
   Buffer<char> data(size);
   if (!data) return RngStatusNoMemory;
   if (!read(data.data(), size)) return RngStatusCannotRead;
-  if (!bufferIsSound(key, data.data(), size)) return badImage;
-  const bool isWritten = key != chunkSobolNumbers && key <= chunkSobolPoint;
+  if (check && check->isSound && !check->isSound(data.data(), size)) return badImage;
+  const bool isWritten = check && key != chunkSobolNumbers;
   return addChunk(stream, key, isWritten ? nullptr : identity, std::move(data), size, true);
 }
 

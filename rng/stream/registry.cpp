@@ -1,30 +1,10 @@
-// The generators by id.
+// The generators by id. Their registrations fill the tables when the library is loaded.
+#include "rng/stream/registry.hpp"
+
 #include <algorithm>
 #include <iterator>
 
-#include "rng/stream/stream.hpp"
-
-#define ROUTINES(name) __eboBRng##name##InitStream, __ebosBRng##name, __ebodBRng##name, __eboiBRng##name
-
-BrngProperties __RegBrngsNew[512] = {
-    {24, 1, 0, 4, 31, ROUTINES(MCG31M1)},
-    {1024, 252, 1, 4, 32, ROUTINES(R250)},
-    {40, 6, 1, 4, 32, ROUTINES(MRG32K3A)},
-    {32, 1, 0, 8, 59, ROUTINES(MCG59)},
-    {48, 4, 1, 16, 24, ROUTINES(WH)},
-    {11712, 2604, 0, 4, 32, ROUTINES(Sobol)},
-    {84288, 10498, 0, 4, 32, ROUTINES(Niederr)},
-    {2520, 625, 1, 4, 32, ROUTINES(MT19937)},
-    {312, 70, 1, 4, 32, ROUTINES(MT2203)},
-    {48, 0, 1, 4, 32, ROUTINES(iAbstract)},
-    {64, 0, 1, 4, 32, ROUTINES(dAbstract)},
-    {56, 0, 1, 4, 32, ROUTINES(sAbstract)},
-    {2536, 625, 1, 4, 32, ROUTINES(SFMT19937)},
-    {24, 1, 1, 4, 32, ROUTINES(TRNG)},
-    {72, 8, 1, 4, 32, ROUTINES(ARS5)},
-    {64, 8, 1, 4, 32, ROUTINES(PHILOX4X32X10)},
-};
-
+BrngProperties __RegBrngsNew[512];
 BrngProperties __RegBrngs[281];
 
 namespace rng {
@@ -32,17 +12,40 @@ namespace {
 
 enum OlderRow { wichmannHill = 4, sobol = 277, niederreiter = 278 };
 
-std::int32_t members[std::size(__RegBrngsNew)] = {1, 1, 1, 1, 273, 1, 1, 1, 6024, 1, 1, 1, 1, 1, 1, 1};
-std::int32_t families = 16;
-
-const bool olderRegistryFilled = [] {
-  std::copy_n(__RegBrngsNew, wichmannHill, __RegBrngs);
-  std::fill(__RegBrngs + wichmannHill, __RegBrngs + sobol, __RegBrngsNew[4]);
-  std::copy_n(__RegBrngsNew + 5, 2, __RegBrngs + sobol);
-  return true;
-}();
+struct Family {
+  std::int32_t members;
+  bool (*isSound)(const StreamHeader* stream);
+  bool hasRandomBits;
+};
+Family families[std::size(__RegBrngsNew)];
+std::int32_t familyCount = 0;
 
 }  // namespace
+
+void registerGenerator(BrngId id, std::int32_t stateSize, const Routines& routines, const Traits& traits) {
+  const std::int32_t family = Generator(id).family;
+  const BrngProperties& row = __RegBrngsNew[family] = {stateSize,       traits.seedCount, traits.includesZero,
+                                                       traits.wordSize, traits.bits,      routines.initStream,
+                                                       routines.floats, routines.doubles, routines.integers};
+  families[family] = {traits.members, traits.isSound, traits.hasRandomBits};
+  familyCount = std::max(familyCount, family + 1);
+  // The older numbering has the first seven families, and a row for each of their members.
+  const std::int32_t older = family <= wichmannHill ? family : family - wichmannHill - 1 + sobol;
+  if (older <= niederreiter) std::fill_n(__RegBrngs + older, traits.members, row);
+}
+
+bool stateIsSound(const StreamHeader* stream) {
+  // The routine that makes a state tells what it must look like, also that of a program's own generator.
+  const auto initStream = Generator(stream->id).row().initStream;
+  for (std::int32_t i = 0; i < familyCount; ++i)
+    if (__RegBrngsNew[i].initStream == initStream && families[i].isSound) return families[i].isSound(stream);
+  return true;
+}
+
+bool hasRandomBits(const StreamHeader* stream) {
+  return families[Generator(stream->id).family].hasRandomBits;
+}
+
 }  // namespace rng
 
 using namespace rng;
@@ -60,9 +63,9 @@ BrngProperties* __eboGetBrngBaseOffset(std::int32_t id, std::int32_t* family, st
 }
 
 std::int32_t __eboIsBrngValid(const BrngProperties* registry, std::int32_t family, std::int32_t member) {
-  const bool valid = registry == __RegBrngs
-                         ? family >= 0 && family <= niederreiter
-                         : family >= 0 && family < families && member >= 0 && member < members[family];
+  const bool valid = registry == __RegBrngs ? family >= 0 && family <= niederreiter
+                                            : family >= 0 && family < familyCount && member >= 0 &&
+                                                  member < families[family].members;
   return valid ? 0 : RngStatusBadGenerator;
 }
 
@@ -73,7 +76,7 @@ std::int32_t __eboGetBrngProperties(std::int32_t id, BrngProperties* properties)
   return 0;
 }
 
-std::int32_t __eboGetNumRegBrngs() { return families; }
+std::int32_t __eboGetNumRegBrngs() { return familyCount; }
 
 std::int32_t __eboRegisterBrng(const BrngProperties* p) {
   if (p->stateSize < std::int32_t{sizeof(StreamHeader)}) return RngStatusBadStateSize;
@@ -81,10 +84,10 @@ std::int32_t __eboRegisterBrng(const BrngProperties* p) {
   if (p->seedCount <= 0) return RngStatusBadSeedCount;
   if (p->bits <= 0) return RngStatusBadBits;
   if (!p->initStream || !p->floats || !p->doubles || !p->integers) return RngStatusNull;
-  if (families == std::ssize(__RegBrngsNew)) return RngStatusNoMemory;
-  __RegBrngsNew[families] = *p;
-  members[families] = 1;
-  return ++families << 20;
+  if (familyCount == std::ssize(__RegBrngsNew)) return RngStatusNoMemory;
+  __RegBrngsNew[familyCount] = *p;
+  families[familyCount].members = 1;
+  return ++familyCount << 20;
 }
 
 std::int32_t __eboGetStreamStateBrng(const StreamHeader* stream) { return stream->id; }

@@ -10,6 +10,9 @@ namespace rng {
 static_assert(sizeof(StreamHeader) == 16);  // states count on it for their alignment
 
 template <class State>
+constexpr std::int32_t streamBytes = sizeof(StreamHeader) + sizeof(State);
+
+template <class State>
 State& state(StreamHeader* stream) {
   return *reinterpret_cast<State*>(stream + 1);
 }

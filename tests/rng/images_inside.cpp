@@ -8,6 +8,7 @@
 
 #include "common/core_library.hpp"
 #include "rng/stream/buffers.hpp"
+#include "rng/stream/registry.hpp"
 #include "tests/support/stream.hpp"
 
 using Words = std::vector<std::uint32_t>;
@@ -246,7 +247,7 @@ TEST(Images, ShortenedBuffersAreRefused) {
 }
 
 struct Record {
-  static constexpr auto key = rng::StreamChunkKey{12};
+  static constexpr auto key = rng::StreamChunkKey{14};
   std::int32_t place = -1, unused;
   bool isSound() const { return place < 10; }
 };
@@ -265,6 +266,34 @@ TEST(Images, RecordsAreChecked) {
   EXPECT_EQ(rng::keptRecord<Record>(Stream(loaded))->place, 9);
   record->place = 10;
   expectRefused(save(stream), RngStatusBadMemoryImage, RngStatusBadFile, "a place outside the record");
+}
+
+// So does a generator, which needs nothing outside of its file.
+struct Counter {
+  std::uint32_t next;
+  bool isSound() const { return next < 1000; }
+
+  static std::int32_t seed(std::int32_t, StreamHeader* stream, std::int32_t, const std::uint32_t* seeds) {
+    rng::state<Counter>(stream).next = *seeds;
+    return 0;
+  }
+  static std::int32_t draw(StreamHeader* stream, std::int32_t n, void* r) {
+    for (int i = 0; i < n; ++i) static_cast<std::uint32_t*>(r)[i] = rng::state<Counter>(stream).next++;
+    return 0;
+  }
+};
+constexpr auto counterId = BrngId(0x1300000);
+const rng::Registration<Counter> registration(counterId, {Counter::seed, nullptr, nullptr, Counter::draw},
+                                              {.seedCount = 1});
+
+TEST(Images, GeneratorsAreChecked) {
+  const Stream stream(counterId, {990});
+  EXPECT_EQ(stream.words(2), (Words{990, 991}));
+  StreamHeader* loaded;
+  ASSERT_EQ(__eboLoadStreamM(&loaded, save(stream).data()), 0);
+  EXPECT_EQ(Stream(loaded).words(1), Words{992});
+  stream.words(8);
+  expectRefused(save(stream), RngStatusBadMemoryImage, RngStatusBadFile, "a state that can't be");
 }
 
 // The state holds addresses, which mean nothing elsewhere or after damage.

@@ -35,6 +35,37 @@ TEST(Registry, KnowsItsIds) {
   }
 }
 
+// Saved streams and programs count on these, above all on the sizes.
+TEST(Registry, PropertiesStay) {
+  const struct {
+    int id, stateSize, seedCount, includesZero, wordSize, bits;
+  } cases[] = {{BrngMCG31M1, 24, 1, 0, 4, 31},
+               {BrngR250, 1024, 252, 1, 4, 32},
+               {BrngMRG32K3A, 40, 6, 1, 4, 32},
+               {BrngMCG59, 32, 1, 0, 8, 59},
+               {BrngWichmannHill, 48, 4, 1, 16, 24},
+               {BrngSobol, 11712, 2604, 0, 4, 32},
+               {BrngNiederreiter, 84288, 10498, 0, 4, 32},
+               {BrngMT19937, 2520, 625, 1, 4, 32},
+               {BrngMT2203, 312, 70, 1, 4, 32},
+               {BrngIntegers, 48, 0, 1, 4, 32},
+               {BrngDoubles, 64, 0, 1, 4, 32},
+               {BrngFloats, 56, 0, 1, 4, 32},
+               {BrngSFMT19937, 2536, 625, 1, 4, 32},
+               {BrngHardware, 24, 1, 1, 4, 32},
+               {BrngARS5, 72, 8, 1, 4, 32},
+               {BrngPhilox4x32x10, 64, 8, 1, 4, 32}};
+  for (const auto& [id, stateSize, seedCount, includesZero, wordSize, bits] : cases) {
+    BrngProperties row;
+    ASSERT_EQ(__eboGetBrngProperties(id, &row), 0) << std::hex << id;
+    EXPECT_EQ(row.stateSize, stateSize) << std::hex << id;
+    EXPECT_EQ(row.seedCount, seedCount) << std::hex << id;
+    EXPECT_EQ(row.includesZero, includesZero) << std::hex << id;
+    EXPECT_EQ(row.wordSize, wordSize) << std::hex << id;
+    EXPECT_EQ(row.bits, bits) << std::hex << id;
+  }
+}
+
 TEST(Registry, OlderIdsNameTheSameGenerators) {
   const std::pair<int, int> cases[] = {{0, BrngMCG31M1},      {1, BrngR250},
                                        {2, BrngMRG32K3A},     {3, BrngMCG59},

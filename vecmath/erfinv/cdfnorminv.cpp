@@ -5,8 +5,8 @@
 //
 // Without increments all but HA of doubles compute in the caller's rounding; the others have a name of their
 // own in reports.
-#include "vecmath/erfinv/kernels.hpp"
-#include "vecmath/erfinv/tail.hpp"
+#include "vecmath/parts/erfinv_kernels.hpp"
+#include "vecmath/parts/erfinv_tail.hpp"
 #include "vecmath/scalar/erfinv.hpp"
 
 namespace vecmath {

@@ -2,8 +2,8 @@
 //
 //   float   HA  0.502 ulp   LA  3.2 ulp   EP  2^-13.8
 //   double  HA  0.501 ulp   LA  2.4 ulp   EP  2^-27
-#include "vecmath/erfinv/kernels.hpp"
-#include "vecmath/erfinv/tail.hpp"
+#include "vecmath/parts/erfinv_kernels.hpp"
+#include "vecmath/parts/erfinv_tail.hpp"
 #include "vecmath/scalar/erfinv.hpp"
 
 namespace vecmath {

@@ -7,6 +7,8 @@
 //
 // An error of ln x counts y times: where x is within 0.001 of 1 and the result next to the limits, HA comes
 // to 0.95 ulp in float and 1.12 ulp in double, LA to 1.4 ulp in double.
+#include "vecmath/scalar/pow.hpp"
+
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/finite.hpp"

@@ -9,6 +9,7 @@
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/finite.hpp"
+#include "vecmath/scalar/pow.hpp"
 
 namespace vecmath {
 

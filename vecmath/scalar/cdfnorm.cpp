@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "vecmath/erf/node.hpp"
+#include "common/bits.hpp"
+#include "tables/erf.hpp"
+#include "vecmath/frame/kernel.hpp"
 #include "vecmath/scalar/extended.hpp"
 
 namespace vecmath {

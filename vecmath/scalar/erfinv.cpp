@@ -3,8 +3,8 @@
 
 #include <cmath>
 
-#include "vecmath/erfinv/kernels.hpp"
-#include "vecmath/erfinv/tail.hpp"
+#include "vecmath/parts/erfinv_kernels.hpp"
+#include "vecmath/parts/erfinv_tail.hpp"
 
 namespace vecmath {
 

@@ -9,7 +9,7 @@
 #include "vecmath/scalar/extended.hpp"
 #include "zyn_stats.h"
 
-namespace stats {
+namespace vecmath {
 namespace {
 
 constexpr double ln2High = 0x1.62e42fefa38p-1, ln2Low = 0x1.ef35793c7673p-45;
@@ -44,9 +44,9 @@ double logarithm(double x) {
 }
 
 }  // namespace
-}  // namespace stats
+}  // namespace vecmath
 
-using namespace stats;
+using namespace vecmath;
 
 double __ebodFloor(double x) { return std::floor(x); }
 double __ebodSqrt(double x) { return sqrt(F64{x, x})[0]; }

@@ -7,7 +7,6 @@
 #include <limits>
 
 #include "vecmath/frame/kernel.hpp"
-#include "vecmath/pow/finite.hpp"
 
 namespace vecmath {
 

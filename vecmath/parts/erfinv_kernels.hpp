@@ -1,7 +1,7 @@
 // The vector steps of the inverse error functions in high accuracy. `value` serves all arguments in reach of
 // the tables.
 #pragma once
-#include "vecmath/erfinv/reduced.hpp"
+#include "vecmath/parts/erfinv_reduced.hpp"
 
 namespace vecmath {
 

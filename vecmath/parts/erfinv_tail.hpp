@@ -1,4 +1,4 @@
-// Tiny probabilities, beyond the reach of the tables of `reduced.hpp`: erfc^-1(w) = F(y) / y with
+// Tiny probabilities, beyond the reach of the tables of `erfinv_reduced.hpp`: erfc^-1(w) = F(y) / y with
 // y = 1 / sqrt(-ln w), where F hardly changes
 #pragma once
 #include "tables/erfinv.hpp"
