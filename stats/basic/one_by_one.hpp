@@ -40,8 +40,8 @@ template <int order, bool products, int vectors, class V, class T>
   const T *x = rows.values + first, *w = rows.weights + first;
   const std::int64_t toOther = rows.others - rows.values;
   for (std::int64_t i = 0; i < rows.count; ++i, x += rows.size, w += rows.size) {
-    __builtin_prefetch(x + 16 * rows.size);
     for (int v = 0; v < vectors; ++v) {
+      __builtin_prefetch(x + v * lanes + 8192 / sizeof(T));  // as far as memory lags behind
       V d, weight;
       std::memcpy(&d, x + v * lanes, sizeof d);
       d -= point[v];
@@ -106,7 +106,7 @@ class PowerSums {
   T sum(int order, std::int64_t j) const { return sums_[(order - 1) * size_ + j]; }
 
  private:
-  static constexpr std::int64_t tile = 4096;  // values, which stay in the first cache
+  static constexpr std::int64_t tile = 4096;  // values, which stay in the first cache if rows are short
   const std::int64_t p_, size_;
   T *const sums_, *const points_;
 
@@ -124,7 +124,7 @@ class PowerSums {
       std::copy_n(points, p_, points_ + i);
       if (products) std::copy_n(points + apart, partners, otherPoints + i);
     }
-    const std::int64_t most = std::max<std::int64_t>(1, tile / size_) * width;
+    const std::int64_t most = std::max<std::int64_t>(16, tile / size_) * width;
     for (std::int64_t i = 0, next; i < n; i = next) {
       next = std::min(i + most, n);
       const T* const w = weights ? weights + i * p_ : nullptr;
@@ -157,12 +157,13 @@ class OneByOne {
       if (request.wants(kind)) central_ = kind - central2 + 2;
   }
 
-  // Whether this is the quicker way
-  bool suits(std::int64_t p, std::int64_t n, bool matrix) const {
-    return n >= 200 && (!matrix || (p <= 5 && method_ != BasicMethod::givenMean));
+  // Whether this is the quicker way for n of the observations. Raw moments cost less than to spread weights.
+  bool suits(const Observations<const T>& x, bool weighted, std::int64_t n, bool matrix) const {
+    if (matrix) return n >= 200 && x.p <= 5 && method_ != BasicMethod::givenMean;
+    return n >= 200 && !(weighted && together(x) > 1 && method_ == BasicMethod::rawMoments);
   }
   // Observations that stay in the cache between the two readings
-  static std::int64_t longestPiece(std::int64_t p) { return std::clamp<std::int64_t>(16384 / p, 512, 8192); }
+  static std::int64_t longestPiece(std::int64_t p) { return std::clamp<std::int64_t>(32768 / p, 512, 8192); }
   // Variables that are read together
   static std::int64_t together(const Observations<const T>& x) { return x.variableStep == 1 ? x.p : 1; }
   static std::int64_t scratch(const Observations<const T>& x, bool weighted, std::int64_t n) {

@@ -99,53 +99,40 @@ class States {
   Room<T> memory_;
 };
 
-// Adds b to a. With D = mean b - mean a and W = Wa + Wb the central sums of the union are
+// Adds b to a. With D = mean b - mean a and the parts u and v that a and b have of the weight, the central
+// sums of the union are
 //
-//   S2 = S2a + S2b + D^2 Wa Wb / W
-//   S3 = S3a + S3b + D^3 Wa Wb (Wa - Wb) / W^2 + 3 D (Wa S2b - Wb S2a) / W
-//   S4 = S4a + S4b + D^4 Wa Wb (Wa^2 - Wa Wb + Wb^2) / W^3 + 6 D^2 (Wa^2 S2b + Wb^2 S2a) / W^2
-//        + 4 D (Wa S3b - Wb S3a) / W
+//   S2 = S2a + S2b + D^2 Wa v
+//   S3 = S3a + S3b + D^3 Wa v (u - v) + 3 D (u S2b - v S2a)
+//   S4 = S4a + S4b + D^4 Wa v (u^2 - u v + v^2) + 6 D^2 (u^2 S2b + v^2 S2a) + 4 D (u S3b - v S3a)
 //
-// and the products of deviations go like S2. Given means are the same on both sides and stay. The order of
-// the operations settles the last digits, and is not the same for floats as for doubles.
+// and the products of deviations go like S2. Given means are the same on both sides and stay. No power of a
+// weight appears, which might overflow.
 template <class T>
 void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
-  constexpr bool isDouble = sizeof(T) == sizeof(double);
   const T wa = a.weight(), wb = b.weight();
   if (wb == 0) return;
   using namespace moment;
-  T *const meanA = a.moments[mean], *const s2a = a.moments[central2], *const s3a = a.moments[central3],
-           *const s4a = a.moments[central4];
-  const T *const meanB = b.moments[mean], *const s2b = b.moments[central2], *const s3b = b.moments[central3],
-                 *const s4b = b.moments[central4];
-  if (a.products) {
-    const T g = std::isnormal(wa * wb) ? wa * wb / (wa + wb) : wa / (wa + wb) * wb;
-    for (std::int64_t k = 0; k < a.size; ++k) {
-      T *const columnA = a.products + k * a.size, *const columnB = b.products + k * a.size;
-      for (std::int64_t j = 0; j <= k; ++j) {
-        const T d = meanB[j] - meanA[j];
-        columnA[j] = columnA[j] + columnB[j] + (d * meanB[k] - d * meanA[k]) * g;
-      }
-    }
+  const T u = wa / (wa + wb), v = wb / (wa + wb), both = wa * v;
+  const T *const meanA = a.moments[mean], *const meanB = b.moments[mean];
+  for (std::int64_t k = 0; a.products && k < a.size; ++k) {
+    T *const columnA = a.products + k * a.size, *const columnB = b.products + k * a.size;
+    const T scaled = (meanB[k] - meanA[k]) * both;
+    for (std::int64_t j = 0; j <= k; ++j) columnA[j] += columnB[j] + (meanB[j] - meanA[j]) * scaled;
   }
-  const T s = 1 / (wa + wb), both = std::isnormal(wa * wb) ? wa * wb * s : wa * s * wb;
   for (std::int64_t j = 0; j < a.size; ++j) {
-    const T d = meanB[j] - meanA[j], r = s * d, quadratic = (wa - wb) * wa + wb * wb;
-    const T second = both * d * d, third = s * s * wb * d * d * wa * (wa - wb),
-            spread = wa * s2b[j] - wb * s2a[j], skew = (wa * s3b[j] - wb * s3a[j]) * 4;
-    if constexpr (isDouble) {
-      const T fourth = (quadratic * d * wb * r + wa * 6 * s2b[j]) * wa + wb * 6 * s2a[j] * wb;
-      s4a[j] = (fourth * r + skew) * r + s4a[j] + s4b[j];
-      s3a[j] = (third + spread * s * 3) * d + s3a[j] + s3b[j];
-      s2a[j] = second + s2a[j] + s2b[j];
-    } else {
-      const T fourth = (quadratic * (d * wb * r) + wa * 6 * s2b[j]) * wa + wb * 6 * (s2a[j] * wb);
-      s4a[j] = (fourth * r + skew) * r + s4a[j] + s4b[j];
-      s3a[j] = s3a[j] + s3b[j] + (third + s * 3 * spread) * d;
-      s2a[j] = s2a[j] + s2b[j] + second;
+    const T d = meanB[j] - meanA[j], square = both * d * d;
+    T &s2 = a.moments[central2][j], &s3 = a.moments[central3][j], &s4 = a.moments[central4][j];
+    const T s2b = b.moments[central2][j], s3b = b.moments[central3][j], s4b = b.moments[central4][j];
+    s4 += s4b + d * (d * (square * (u * u - u * v + v * v) + 6 * (u * u * s2b + v * v * s2)) +
+                     4 * (u * s3b - v * s3));
+    s3 += s3b + d * (square * (u - v) + 3 * (u * s2b - v * s2));
+    s2 += s2b + square;
+    for (int kind = givenMean; kind < central2; ++kind) {
+      T& moment = a.moments[kind][j];
+      const T other = b.moments[kind][j];
+      if (moment != other) moment = u * moment + v * other;
     }
-    for (int kind = givenMean; kind < central2; ++kind)
-      a.moments[kind][j] = (wa * a.moments[kind][j] + wb * b.moments[kind][j]) * s;
   }
   a.weight() = wa + wb;
   a.squares() += b.squares();

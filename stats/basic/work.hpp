@@ -52,7 +52,7 @@ class Work {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
     const std::int64_t longest = x_.n / threads_ + x_.n % threads_;
-    few_ = oneByOne_.suits(x_.p, longest, matrix_);
+    few_ = oneByOne_.suits(x_, weights_, longest, matrix_);
     piece_ = few_ ? oneByOne_.longestPiece(x_.p) : longestPiece<T>;
     pieces_ = countBefore + longest > piece_ || (few_ && countBefore != 0);  // a NaN with huge or tiny weights
     strips_ = matrix_ && threads_ > 1 && longest < x_.p && !pieces_;

@@ -1,5 +1,6 @@
 // Covariance of some variables X without the part that others, Z, explain: S_XX - S_XZ S_ZZ^-1 S_ZX.
 #include <cmath>
+#include <limits>
 
 #include "stats/common/linear_algebra.hpp"
 #include "stats/common/symmetric.hpp"
@@ -76,6 +77,11 @@ std::int32_t partialCovariance(const SSTask* task, std::uint64_t estimates, std:
   std::int64_t info;
   LinearAlgebra<T>::potrf("U", &nz, zz.data(), &nz, &info);
   if (info != 0) return SSStatusNotFactorized;
+  // Of a variable that those before it explain, rounding may leave a little variance, which is none.
+  for (std::int64_t j = 0; j < nz; ++j) {
+    const T left = zz[j + j * nz] * zz[j + j * nz], variance = given(z.variables[j], z.variables[j]);
+    if (left < 100 * std::numeric_limits<T>::epsilon() * variance) return SSStatusNotFactorized;
+  }
   LinearAlgebra<T>::potri("U", &nz, zz.data(), &nz, &info);
   if (info != 0) return SSStatusNotInverted;
   for (std::int64_t k = 0; k < nz; ++k)

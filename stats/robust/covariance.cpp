@@ -46,15 +46,33 @@ WIDEST T weigh(T* distances, std::int64_t n, T scale, T inner, T width, T* weigh
   });
 }
 
+// How many variables the distances are made of, since those that never change or follow from others add
+// nothing: the trace of the covariance times its inverse.
+template <class T>
+std::int32_t findRank(std::int64_t p, const T* covariance, std::int64_t& rank) {
+  const Buffer<T> inverse(p * p);
+  if (!inverse) return SSStatusNoMemory;
+  std::copy_n(covariance, p * p, inverse.data());
+  if (const std::int32_t status = invertInUnits(p, inverse.data())) return status;
+  double trace = 0;
+  for (std::int64_t k = 0; k < p; ++k)
+    for (std::int64_t j = k; j < p; ++j)
+      trace += (j == k ? 1.0 : 2.0) * inverse[j + k * p] * covariance[j + k * p];
+  rank = trace > 1 ? std::min<std::int64_t>(p, std::llround(trace)) : 1;
+  return SSStatusOk;
+}
+
 template <class T>
 std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& params,
                      const zyn_threading* services, T* mean, T* covariance) {
   const std::int64_t p = x.p, n = x.n, threads = threadsFor(p * n, services);
-  const Biweight biweight = fitBiweight(p, params.breakdown, params.rejection);
+  std::int64_t rank;
+  if (const std::int32_t status = findRank(p, covariance, rank)) return status;
+  const Biweight biweight = fitBiweight(rank, params.breakdown, params.rejection);
   const T inner = biweight.inner, width = biweight.width;
   // This many of the distances are scaled to lie within the quantile that belongs to them.
   const std::int64_t middle = (p + n + 1) / 2;
-  const T quantile = std::sqrt(__ebodChi2ICDF(p, static_cast<double>(middle) / (n + 1)));
+  const T quantile = std::sqrt(__ebodChi2ICDF(rank, static_cast<double>(middle) / (n + 1)));
   const Buffer<T> distances(n), weights(n);
   const Buffer<Key<T>> keys(n);
   if (!distances || !weights || !keys) return SSStatusNoMemory;
@@ -77,7 +95,7 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
       const T square = weights[i] * (distances[i] * distances[i]);
       return weights[i] > 0 ? square : 0;  // 0 times infinity is none
     });
-    status = estimateRobustly(x, weights.data(), p / squares, services, mean, covariance);
+    status = estimateRobustly(x, weights.data(), rank / squares, services, mean, covariance);
     if (status) return status;
   }
   return SSStatusOk;

@@ -352,17 +352,17 @@ void expectMergedBits(const std::map<int, std::vector<T>>& expected) {
 }
 TEST(StatsBasic, MergedBits) {
   expectMergedBits<double>({
-      {SSParamCentralSum2, {0x1.cbca31c4da1f6p+22, 0x1.ae43101c00006p+22}},
-      {SSParamCentralSum3, {0x1.d5e5637444131p+20, 0x1.23d53046477dap+24}},
-      {SSParamCentralSum4, {0x1.70b2e44bb25fep+34, 0x1.449fb17a2662p+34}},
+      {SSParamCentralSum2, {0x1.cbca31c4da1f6p+22, 0x1.ae43101cp+22}},
+      {SSParamCentralSum3, {0x1.d5e5637444179p+20, 0x1.23d53046477eap+24}},
+      {SSParamCentralSum4, {0x1.70b2e44bb25ecp+34, 0x1.449fb17a26622p+34}},
       {SSParamCrossProduct,
-       {0x1.cbca31c4da1f6p+22, 0x1.36184fd3eb1a5p+18, 0x1.36184fd3eb1a5p+18, 0x1.ae43101c00008p+22}},
+       {0x1.cbca31c4da1f6p+22, 0x1.36184fd3eb1a3p+18, 0x1.36184fd3eb1a3p+18, 0x1.ae43101bfffffp+22}},
   });
   expectMergedBits<float>({
-      {SSParamCentralSum2, {0x1.cbca3ep+22, 0x1.ae4302p+22}},
-      {SSParamCentralSum3, {0x1.d5e42ap+20, 0x1.23d52ap+24}},
-      {SSParamCentralSum4, {0x1.70b2c4p+34, 0x1.449fa8p+34}},
-      {SSParamCrossProduct, {0x1.cbca3ep+22, 0x1.36187ep+18, 0x1.36187ep+18, 0x1.ae4302p+22}},
+      {SSParamCentralSum2, {0x1.cbca32p+22, 0x1.ae431p+22}},
+      {SSParamCentralSum3, {0x1.d5e554p+20, 0x1.23d532p+24}},
+      {SSParamCentralSum4, {0x1.70b2e4p+34, 0x1.449fbp+34}},
+      {SSParamCrossProduct, {0x1.cbca32p+22, 0x1.36184cp+18, 0x1.36184cp+18, 0x1.ae431p+22}},
   });
 }
 

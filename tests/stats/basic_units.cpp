@@ -94,6 +94,19 @@ TYPED_TEST(Units, HugeAndTinyWeights) {
     }
 }
 
+// Long data are put together from pieces, whose weights may have no fourth power.
+TYPED_TEST(Units, FourthMomentsOfManyWithHugeAndTinyWeights) {
+  using T = TypeParam;
+  for (const double weight : {1.0, this->isDouble ? 1e150 : 1e14, this->isDouble ? 1e-150 : 1e-16}) {
+    StatsTask<T> data(1, 20000, SSStorageRows, [](auto, auto i) { return i % 4 ? 0 : 4; });
+    data.weights.assign(data.n, weight);
+    for (int id = SSParamMean; id <= SSParamCentralMoment4; ++id) data[id];
+    ASSERT_EQ(data.basic(SSEstimateCentralMoment3 | SSEstimateCentralMoment4, SSMethodOnePass), 0);
+    EXPECT_NEAR(data[SSParamCentralMoment3][0], 6, 100 * this->near) << weight;
+    EXPECT_NEAR(data[SSParamCentralMoment4][0], 21, 100 * this->near) << weight;
+  }
+}
+
 // All forms of an estimate that the task has arrays for go on from block to block.
 TYPED_TEST(Units, OtherFormsInLaterBlocks) {
   using T = TypeParam;

@@ -184,6 +184,29 @@ TYPED_TEST(Covariances, PartialWithoutWhatOthersExplain) {
       }
 }
 
+// A copy, or a total beside its parts: what rounding leaves of their variance explains nothing.
+TYPED_TEST(Covariances, PartialGivenWhatDependsOnEachOther) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  for (const bool total : {false, true})
+    for (int set = 0; set < 50; ++set) {
+      StatsTask<T> data(4, 100, SSStorageRows, [&](auto, auto) { return normal(random); });
+      for (std::int64_t i = 0; i < data.n; ++i) data(3, i) = data(1, i) + (total ? data(2, i) : 0);
+      data[SSParamMean];
+      data.array(SSParamCovariance, 16);
+      auto& partial = data.array(SSParamPartialCovariance, 1);
+      data.integer(SSParamCovarianceStorage) = data.integer(SSParamPartialCovarianceStorage) = SSMatrixFull;
+      ASSERT_EQ(data.basic(SSEstimateCovariance, SSMethodOnePass), 0);
+      std::vector<std::int64_t> roles = {1, -1, -1, -1};
+      __eboiSSEditTask(data.task(), SSParamPartialCovIndices, roles.data());
+      EXPECT_EQ(data.call(_ebodSSPartialCovariance, _ebosSSPartialCovariance, SSEstimatePartialCovariance,
+                          SSMethodPartialCovariance),
+                SSStatusNotFactorized);
+      EXPECT_EQ(partial[0], data.untouched);
+    }
+}
+
 // Three variables cannot all oppose each other by more than a half, nor p by more than 1 / (p - 1).
 TYPED_TEST(Covariances, ParametrizedWithoutNegativeEigenvalues) {
   using T = TypeParam;

@@ -173,6 +173,21 @@ TYPED_TEST(Robust, CovarianceIsThatOfTheCleanPart) {
       }
 }
 
+// What never changes or follows from the others tells nothing about these.
+TYPED_TEST(Robust, FurtherVariablesWithoutNews) {
+  using T = TypeParam;
+  for (int kind = 0; kind < 3; ++kind) {
+    Planted<T> data(3, 2000, 0, SSStorageRows);
+    for (std::int64_t i = 0; i < data.n; ++i)
+      data(2, i) = kind == 0 ? 7 : kind == 1 ? data(0, i) : data(0, i) + data(1, i);
+    data[SSParamRobustMean];
+    auto& covariance = data.array(SSParamRobustCovariance, 9);
+    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+    for (const int j : {0, 1}) EXPECT_NEAR(covariance[4 * j] / expected(j, j), 1, 0.08) << kind;
+  }
+}
+
 TYPED_TEST(Robust, MostlyEqualValuesAreRefused) {
   using T = TypeParam;
   StatsTask<T> data(2, 100, SSStorageRows,
