@@ -5,9 +5,9 @@
 #include <cmath>
 
 #include "common/simd.hpp"
-#include "common/vector_math.hpp"
 #include "common/widest.hpp"
 #include "rng/stream/buffers.hpp"
+#include "vecmath/call.hpp"
 #include "zyn_stats.h"
 
 namespace rng {

@@ -10,10 +10,10 @@
 #pragma once
 #include <cmath>
 
-#include "common/vector_math.hpp"
 #include "stats/basic/running.hpp"
 #include "stats/common/observations.hpp"
 #include "stats/common/symmetric.hpp"
+#include "vecmath/call.hpp"
 
 namespace stats {
 

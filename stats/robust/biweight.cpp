@@ -13,7 +13,7 @@
 #include <cmath>
 #include <initializer_list>
 
-#include "common/vector_math.hpp"
+#include "vecmath/call.hpp"
 #include "zyn_stats.h"
 
 namespace stats {

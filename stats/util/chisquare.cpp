@@ -7,7 +7,7 @@
 #include <initializer_list>
 #include <limits>
 
-#include "common/vector_math.hpp"
+#include "vecmath/call.hpp"
 #include "zyn_stats.h"
 
 namespace {

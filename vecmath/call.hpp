@@ -1,4 +1,4 @@
-// How the other families call vector math: through the dispatch tables, a fixed slot each, so that the
+// How the other families call vector functions: through the dispatch tables, a fixed slot each, so that the
 // calling thread's accuracy has no say; without flushing to zero, and with the thread's mode put back.
 #pragma once
 #include "vecmath/frame/control_registers.hpp"
