@@ -49,6 +49,10 @@ TEST_F(InverseTrig, Float) {
       ONE(_arqsAtan_21, 1, quarter / 2),
       ONE(_arqsAtan_21, 0.5f, 0x1.dac672p-2f),
       ONE(_arqsAtan_11, 1, 0x1.9214fp-1f),
+      ONE(_arqsAtan_21, -nan, nan),
+      ONE(_arqsAtan_11, nan, -nan),
+      FLOATS(Atanpi, nan, nan),
+      FLOATS(Atanpi, -nan, -nan),
       FLOATS(Atanpi, -0.0f, -0.0f),
       FLOATS(Atanpi, -inf, -0.5f),
       FLOATS(Atanpi, 1e38f, 0.5f),
@@ -93,6 +97,14 @@ TEST_F(InverseTrig, Double) {
       ONE(_arqdAtanpi, 0.5, 0.14758361765043326),
       ONE(_arqdAtanpi, 1.5, 0.3128329581890012),
   });
+}
+
+// The arguments are normal numbers, a third of them is not.
+TEST_F(InverseTrig, SubnormalResultsVanishWhereTheyCountAsZeros) {
+  _arqSetMode(FTZDAZ_ON | ARQ_ERRMODE_CALLBACK);
+  checkAll<float>({FLOATS(Asinpi, 3e-38f, 0), FLOATS(Atanpi, 3e-38f, 0), FLOATS(Atanpi, -3e-38f, -0.0f)});
+  checkAll<double>({DOUBLES(Asinpi, 3e-308, 0), DOUBLES(Atanpi, 3e-308, 0), DOUBLES(Atanpi, -3e-308, -0.0)});
+  _arqSetMode(FTZDAZ_OFF);
 }
 
 // ---- Errors: at most a tenth above the largest ever found ----

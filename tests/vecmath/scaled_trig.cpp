@@ -317,7 +317,7 @@ TEST(ScaledTrigAccuracy, Double) {
                  {DOUBLES(Tanpi, 0, 0), tanpi, 4.1, 0.62, 1.9e-10, true},
                  {DOUBLES(Sind, 0, 0), sind, 3.9, 0.56, 7.7e-9},
                  {DOUBLES(Cosd, 0, 0), cosd, 3.9, 0.56, 7.7e-9},
-                 {DOUBLES(Tand, 0, 0), tand, 4, 0.62, 5.5e-9, true}});
+                 {DOUBLES(Tand, 0, 0), tand, 2.6, 0.62, 1.7e-10, true}});
 }
 
 }  // namespace

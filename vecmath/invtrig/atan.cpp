@@ -36,7 +36,9 @@ struct AtanFloat : Kernel {
   static constexpr int abreast = side;
   static void eval(F32 x, F32& y) {
     const I32 flat = abs(x) <= 1;
-    const F32 t = select(flat, x, -(1.0f / select(flat, F32{} + 1, x)));
+    const F32 divisor = select(flat, F32{} + 1, x);
+    // The same but for NaNs, whose sign callers see: in radians it is turned, in half turns kept.
+    const F32 t = select(flat, x, right == 0.5f ? -1.0f / divisor : -(1.0f / divisor));
     y = flipSign(masked(~flat, broadcast(right)), x) + t * p(t * t);
   }
 };

@@ -24,17 +24,20 @@ F64 farOut(F64 x, F64 exponent) {
 }
 
 // The second way of a kernel: it flags all but tiny probabilities, and subnormal doubles. Subnormal floats
-// are flagged where they count as zeros.
+// are flagged where they count as zeros. Flagged lanes are computed as if they held a tiny probability: what
+// they do hold could raise flags that an element doesn't raise without neighbours.
 template <const auto& rows>
 I64 farOut(F64 x, F64& y, F64 exponent) {
   const I64 normal = x >= constant<0x1p-1022>, tiny = normal & (x < constant<1.0>);
-  if (signs(tiny) != 0) y = farOut<rows>(x, exponent);
+  if (signs(tiny) != 0) y = farOut<rows>(select(tiny, x, constant<0x1p-60>), exponent);
   return ~tiny;
 }
 template <const auto& rows>
 I32 farOut(F32 x, F32& y, F64 exponent) {
   const I32 tiny = (x > F32{}) & (x < constant<1.0f>);
-  if (signs(tiny) != 0) y = narrow(farOut<rows>(widenLow(x), exponent), farOut<rows>(widenHigh(x), exponent));
+  const F32 inside = select(tiny, x, constant<0x1p-60f>);
+  if (signs(tiny) != 0)
+    y = narrow(farOut<rows>(widenLow(inside), exponent), farOut<rows>(widenHigh(inside), exponent));
   return ~tiny;
 }
 // The same for a single number

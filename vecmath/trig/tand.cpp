@@ -2,7 +2,7 @@
 // The tangent of r is a quotient, which is turned over for odd n. Double HA takes it from a table.
 //
 //   float   HA  0.51 ulp   LA  1.6 ulp   EP  2e-7
-//   double  HA  0.56 ulp   LA  2.4 ulp   EP  2e-10
+//   double  HA  0.52 ulp   LA  2.53 ulp (44.82°)   EP  1.6e-10
 #include "vecmath/trig/scaled_tangent.hpp"
 
 namespace vecmath {
@@ -38,13 +38,13 @@ struct TandFloatEP : Tand<TandFloatEP, F32> {
   }
 };
 
+// The numerator begins with r itself, which has no error, and is not far from it.
 struct TandDoubleLA : Tand<TandDoubleLA, F64> {
   static F64 quotientOf(F64 r, F64 z, I64 odd) {
-    return quotient(
-        horner<degree, -7.0926229122889386e-07, 5.5510683216766168e-12, -8.834224525480785e-18>(z) * r,
-        horner<1.0, -0.00014217687578409722, 2.3823341465150398e-09, -8.8265599214932975e-15,
-               4.3084198938070499e-21>(z),
-        odd);
+    const F64 p = r + (z * constant<-3.0859605369257798e-05>)*r;
+    const F64 q = horner<1 / degree, -0.0075858893184121996, 6.1387752426639412e-08, 2.1838401262792438e-13,
+                         1.3637015912360165e-18, 9.4135801502250765e-24, 5.9832332089871575e-29>(z);
+    return quotient(p, q, odd);
   }
 };
 
