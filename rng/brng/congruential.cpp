@@ -83,45 +83,17 @@ using Mcg31m1 = Congruential<Modulo2P31M1>;
 using Mcg59 = Congruential<Modulo2P59>;
 
 constexpr double unitMcg31m1 = 0x1.00000002p-31;  // the double nearest to 1/(2^31 - 1)
-constexpr double unitMcg59 = 0x1p-59;
 
 }  // namespace
 }  // namespace rng
 
 using namespace rng;
 
-std::int32_t __eboBRngMCG31M1InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                        const std::uint32_t* params) {
-  return initStream(state<Mcg31m1>(stream), method, n, params);
-}
-std::int32_t __ebodBRngMCG31M1(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<Mcg31m1>(stream), n, r, FromUnsigned<double>(a, b, unitMcg31m1));
-}
-std::int32_t __ebosBRngMCG31M1(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  return fill(state<Mcg31m1>(stream), n, r, FromUnsigned<double>(a, b, unitMcg31m1));
-}
-std::int32_t __eboiBRngMCG31M1(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<Mcg31m1>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
-}
-const Registration<Mcg31m1> registrationMcg31m1(BrngMCG31M1, ROUTINES(MCG31M1),
-                                                {.seedCount = 1, .includesZero = false, .bits = 31});
+GENERATOR(MCG31M1, BrngMCG31M1, Mcg31m1, InUnits<unitMcg31m1>, InUnits<unitMcg31m1>, .seedCount = 1,
+          .includesZero = false, .bits = 31)
 
-std::int32_t __eboBRngMCG59InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                      const std::uint32_t* params) {
-  return initStream(state<Mcg59>(stream), method, n, params);
-}
-std::int32_t __ebodBRngMCG59(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<Mcg59>(stream), n, r, FromUnsigned<double>(a, b, unitMcg59));
-}
-std::int32_t __ebosBRngMCG59(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  return fill(state<Mcg59>(stream), n, r, FromUnsigned<double>(a, b, unitMcg59));
-}
-std::int32_t __eboiBRngMCG59(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<Mcg59>(stream), n, static_cast<std::uint64_t*>(r), AsTheyAre());
-}
-const Registration<Mcg59> registrationMcg59(
-    BrngMCG59, ROUTINES(MCG59),
-    {.seedCount = 1, .includesZero = false, .wordSize = 8, .bits = 59, .hasRandomBits = true});
+GENERATOR(MCG59, BrngMCG59, Mcg59, InUnits<0x1p-59>, InUnits<0x1p-59>, .seedCount = 1, .includesZero = false,
+          .wordSize = 8, .bits = 59, .hasRandomBits = true)
 
 std::uint32_t __eboiPowMod2P31M1(std::uint32_t a, std::uint64_t e) { return power<Modulo2P31M1>(a, e); }
 std::uint64_t __eboiPowMod2P59(std::uint64_t a, std::uint64_t e) { return power<Modulo2P59>(a, e); }

@@ -7,9 +7,13 @@
 //     std::int32_t skipAhead(std::uint64_t count);
 //     std::int32_t skipAheadEx(std::span<const std::uint64_t> count);
 //     template <class Out> void run(std::int64_t n, Out& out);   out(elements, count) until n are out
+//     bool isSound() const;                     whether a loaded state can be gone on from; may be missing
 //   };
+//   GENERATOR(R250, BrngR250, R250, FromUnsigned<double>, FromUnsigned<double>, .seedCount = 252)
 //
-// A Registration makes the generator known: see rng/stream/registry.hpp.
+// The last line exports its routines and makes it known: the name within theirs, its id, its state, the forms
+// of its doubles and floats, and its Traits (rng/stream/registry.hpp). ars5.cpp writes its routines itself,
+// since they need more.
 #pragma once
 #include <algorithm>
 #include <cstring>
@@ -59,6 +63,12 @@ struct FromUnsigned {
   Real operator()(auto x) const { return static_cast<Real>(x) * scale + shift; }
 };
 
+// The same with another range.
+template <double unit>
+struct InUnits : FromUnsigned<double> {
+  InUnits(double a, double b) : FromUnsigned<double>(a, b, unit) {}
+};
+
 // The same from words read as signed: around the middle of the interval.
 template <class Real>
 struct FromSigned {
@@ -93,4 +103,29 @@ WIDEST std::int32_t fill(G& generator, std::int32_t n, T* r, Form form) {
   return 0;
 }
 
+// Its elements as they are: words of 32 bits where it names no other Element.
+template <class G>
+std::int32_t fillIntegers(G& generator, std::int32_t n, void* r) {
+  if constexpr (requires { typename G::Element; })
+    return fill(generator, n, static_cast<typename G::Element*>(r), AsTheyAre());
+  else
+    return fill(generator, n, static_cast<std::uint32_t*>(r), AsTheyAre());
+}
+
 }  // namespace rng
+
+#define GENERATOR(name, id, State, DoubleForm, FloatForm, ...)                                         \
+  std::int32_t __eboBRng##name##InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,  \
+                                           const std::uint32_t* params) {                              \
+    return initStream(state<State>(stream), method, n, params);                                        \
+  }                                                                                                    \
+  std::int32_t __ebodBRng##name(StreamHeader* stream, std::int32_t n, double* r, double a, double b) { \
+    return fill(state<State>(stream), n, r, DoubleForm(a, b));                                         \
+  }                                                                                                    \
+  std::int32_t __ebosBRng##name(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {    \
+    return fill(state<State>(stream), n, r, FloatForm(a, b));                                          \
+  }                                                                                                    \
+  std::int32_t __eboiBRng##name(StreamHeader* stream, std::int32_t n, void* r) {                       \
+    return fillIntegers(state<State>(stream), n, r);                                                   \
+  }                                                                                                    \
+  const rng::Registration<State> registration##name(id, ROUTINES(name), {__VA_ARGS__});

@@ -257,17 +257,4 @@ void __eboiVect3PowArrayMod_M2(std::uint32_t* v, std::int32_t n, const std::uint
   powerFromTable(v, Count(k, std::max(n, 0)), table, m2);
 }
 
-std::int32_t __eboBRngMRG32K3AInitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                         const std::uint32_t* params) {
-  return initStream(state<Mrg32k3a>(stream), method, n, params);
-}
-std::int32_t __ebodBRngMRG32K3A(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<Mrg32k3a>(stream), n, r, FromUnsigned<double>(a, b, 1.0 / m1));
-}
-std::int32_t __ebosBRngMRG32K3A(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  return fill(state<Mrg32k3a>(stream), n, r, FromUnsigned<double>(a, b, 1.0 / m1));
-}
-std::int32_t __eboiBRngMRG32K3A(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<Mrg32k3a>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
-}
-const Registration<Mrg32k3a> registration(BrngMRG32K3A, ROUTINES(MRG32K3A), {.seedCount = 6});
+GENERATOR(MRG32K3A, BrngMRG32K3A, Mrg32k3a, InUnits<1.0 / m1>, InUnits<1.0 / m1>, .seedCount = 6)

@@ -67,18 +67,5 @@ std::int32_t Mt19937::skipAhead(std::uint64_t count) {
 
 using namespace rng;
 
-std::int32_t __eboBRngMT19937InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                        const std::uint32_t* params) {
-  return initStream(state<Mt19937>(stream), method, n, params);
-}
-std::int32_t __ebodBRngMT19937(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<Mt19937>(stream), n, r, FromUnsigned<double>(a, b));
-}
-std::int32_t __ebosBRngMT19937(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  return fill(state<Mt19937>(stream), n, r, FromUnsigned<float>(a, b));
-}
-std::int32_t __eboiBRngMT19937(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<Mt19937>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
-}
-const Registration<Mt19937> registration(BrngMT19937, ROUTINES(MT19937),
-                                         {.seedCount = 625, .hasRandomBits = true});
+GENERATOR(MT19937, BrngMT19937, Mt19937, FromUnsigned<double>, FromUnsigned<float>, .seedCount = 625,
+          .hasRandomBits = true)

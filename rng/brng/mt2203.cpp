@@ -39,14 +39,16 @@ struct Mt2203 : Window<69> {
   void run(std::int64_t n, Out& out) {
     runWindow(*this, n, out);
   }
-  void seed(Words key) { seedByArray(*this, key); }
+  void seed(Words key) {
+    own = members[Generator(streamOf(this)->id).member];
+    seedByArray(*this, key);
+  }
 };
 
 // Read as a signed distance from the middle of the interval, so that 0 gives a.
-template <class Real>
-struct FromCentred : FromSigned<Real> {
-  using FromSigned<Real>::FromSigned;
-  Real operator()(std::uint32_t x) const { return FromSigned<Real>::operator()(x ^ 0x80000000); }
+struct FromCentred : FromSigned<double> {
+  using FromSigned::FromSigned;
+  double operator()(std::uint32_t x) const { return FromSigned::operator()(x ^ 0x80000000); }
 };
 
 }  // namespace
@@ -54,20 +56,5 @@ struct FromCentred : FromSigned<Real> {
 
 using namespace rng;
 
-std::int32_t __eboBRngMT2203InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                       const std::uint32_t* params) {
-  Mt2203& s = state<Mt2203>(stream);
-  if (method == InitStreamSeed) s.own = members[Generator(stream->id).member];
-  return initStream(s, method, n, params);
-}
-std::int32_t __ebodBRngMT2203(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<Mt2203>(stream), n, r, FromCentred<double>(a, b));
-}
-std::int32_t __ebosBRngMT2203(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  return fill(state<Mt2203>(stream), n, r, FromCentred<double>(a, b));
-}
-std::int32_t __eboiBRngMT2203(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<Mt2203>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
-}
-const Registration<Mt2203> registration(
-    BrngMT2203, ROUTINES(MT2203), {.seedCount = 70, .hasRandomBits = true, .members = std::size(members)});
+GENERATOR(MT2203, BrngMT2203, Mt2203, FromCentred, FromCentred, .seedCount = 70, .hasRandomBits = true,
+          .members = std::size(members))

@@ -151,18 +151,5 @@ struct Philox {
 
 using namespace rng;
 
-std::int32_t __eboBRngPHILOX4X32X10InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                              const std::uint32_t* params) {
-  return initStream(state<CounterGenerator<Philox>>(stream), method, n, params);
-}
-std::int32_t __ebodBRngPHILOX4X32X10(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<CounterGenerator<Philox>>(stream), n, r, FromSigned<double>(a, b));
-}
-std::int32_t __ebosBRngPHILOX4X32X10(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  return fill(state<CounterGenerator<Philox>>(stream), n, r, FromSigned<float>(a, b));
-}
-std::int32_t __eboiBRngPHILOX4X32X10(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<CounterGenerator<Philox>>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
-}
-const Registration<CounterGenerator<Philox>> registration(BrngPhilox4x32x10, ROUTINES(PHILOX4X32X10),
-                                                          {.seedCount = 8, .hasRandomBits = true});
+GENERATOR(PHILOX4X32X10, BrngPhilox4x32x10, CounterGenerator<Philox>, FromSigned<double>, FromSigned<float>,
+          .seedCount = 8, .hasRandomBits = true)

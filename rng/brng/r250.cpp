@@ -57,17 +57,4 @@ struct R250 {
 
 using namespace rng;
 
-std::int32_t __eboBRngR250InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                     const std::uint32_t* params) {
-  return initStream(state<R250>(stream), method, n, params);
-}
-std::int32_t __ebodBRngR250(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<R250>(stream), n, r, FromUnsigned<double>(a, b));
-}
-std::int32_t __ebosBRngR250(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  return fill(state<R250>(stream), n, r, FromUnsigned<double>(a, b));
-}
-std::int32_t __eboiBRngR250(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<R250>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
-}
-const Registration<R250> registration(BrngR250, ROUTINES(R250), {.seedCount = 252});
+GENERATOR(R250, BrngR250, R250, FromUnsigned<double>, FromUnsigned<double>, .seedCount = 252)

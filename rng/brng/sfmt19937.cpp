@@ -123,27 +123,19 @@ std::int32_t Sfmt19937::skipAhead(std::uint64_t steps) {
               streamBytes<Sfmt19937>, std::size(sfmt19937Polynomial), sfmt19937Polynomial);
 }
 
+// The interval's middle and width are rounded to floats once, at the end.
+struct FromSignedOnce : FromSigned<float> {
+  FromSignedOnce(float a, float b) : FromSigned<float>(a, b) {
+    const FromSigned<double> exact(a, b);
+    scale = static_cast<float>(exact.scale);
+    shift = static_cast<float>(exact.shift);
+  }
+};
+
 }  // namespace
 }  // namespace rng
 
 using namespace rng;
 
-std::int32_t __eboBRngSFMT19937InitStream(std::int32_t method, StreamHeader* stream, std::int32_t n,
-                                          const std::uint32_t* params) {
-  return initStream(state<Sfmt19937>(stream), method, n, params);
-}
-std::int32_t __ebodBRngSFMT19937(StreamHeader* stream, std::int32_t n, double* r, double a, double b) {
-  return fill(state<Sfmt19937>(stream), n, r, FromSigned<double>(a, b));
-}
-std::int32_t __ebosBRngSFMT19937(StreamHeader* stream, std::int32_t n, float* r, float a, float b) {
-  FromSigned<float> form(a, b);
-  const FromSigned<double> exact(a, b);
-  form.scale = static_cast<float>(exact.scale);
-  form.shift = static_cast<float>(exact.shift);
-  return fill(state<Sfmt19937>(stream), n, r, form);
-}
-std::int32_t __eboiBRngSFMT19937(StreamHeader* stream, std::int32_t n, void* r) {
-  return fill(state<Sfmt19937>(stream), n, static_cast<std::uint32_t*>(r), AsTheyAre());
-}
-const Registration<Sfmt19937> registration(BrngSFMT19937, ROUTINES(SFMT19937),
-                                           {.seedCount = 625, .hasRandomBits = true});
+GENERATOR(SFMT19937, BrngSFMT19937, Sfmt19937, FromSigned<double>, FromSignedOnce, .seedCount = 625,
+          .hasRandomBits = true)

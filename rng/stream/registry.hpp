@@ -1,10 +1,10 @@
-// How a generator makes itself known. Its file ends with
+// How a generator makes itself known:
 //
 //   const Registration<R250> registration(BrngR250, ROUTINES(R250), {.seedCount = 252});
 //
-// and that is all; only what callers see of it, its id and its routines, is declared in zyn_rng.h. The size
-// of its streams follows from its state. A state with isSound() is asked whether the generator can go on from
-// what a damaged image may have left there.
+// Only its id and its routines, which callers see, are declared in zyn_rng.h. The size of its streams follows from
+// its state. A state with isSound() is asked whether the generator can go on from what a damaged image may have
+// left there.
 #pragma once
 #include "rng/stream/stream.hpp"
 

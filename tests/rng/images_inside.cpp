@@ -196,7 +196,7 @@ TEST(Images, ForeignOnesAreRefused) {
     void (*change)(Image& image);
   } cases[] = {
       {"mark", [](Image& i) { i[5] = 'X'; }},
-      {"generator", [](Image& i) { put(i, 20, 0x1100000); }},
+      {"generator", [](Image& i) { put(i, 20, 0x1FF00000); }},
       {"older generator", [](Image& i) { put(i, 20, 279); }},
       {"another generator's state", [](Image& i) { put(i, 12, 8); }},
       {"short header", [](Image& i) { put<std::uint16_t>(i, 8, 23); }},

@@ -5,6 +5,17 @@
 
 using Words = std::vector<std::uint32_t>;
 
+namespace {
+
+// A program may draw while its own static objects are made.
+const Words drawnEarly = Stream(BrngR250, {5}).words(9);
+
+int nextId() { return (__eboGetNumRegBrngs() + 1) << 20; }
+
+}  // namespace
+
+TEST(Registry, ServesStaticObjects) { EXPECT_EQ(drawnEarly, Stream(BrngR250, {5}).words(9)); }
+
 TEST(Registry, KnowsItsIds) {
   const struct {
     int id;
@@ -22,7 +33,7 @@ TEST(Registry, KnowsItsIds) {
                {0x900000 + 6024, false},
                {0x100001, false},
                {0x1000000, true},
-               {0x1100000, false},
+               {nextId(), false},
                {0x7FFFFFFF, false}};
   for (const auto& [id, isValid] : cases) {
     BrngProperties row;
@@ -79,6 +90,7 @@ TEST(Registry, OlderIdsNameTheSameGenerators) {
 }
 
 TEST(Registry, TakesFurtherGenerators) {
+  const int count = __eboGetNumRegBrngs(), next = nextId();
   BrngProperties own;
   ASSERT_EQ(__eboGetBrngProperties(BrngMCG31M1, &own), 0);
   const auto registered = [&](auto change) {
@@ -92,24 +104,24 @@ TEST(Registry, TakesFurtherGenerators) {
   EXPECT_EQ(registered([](auto& p) { p.seedCount = 0, p.bits = 0; }), RngStatusBadSeedCount);
   EXPECT_EQ(registered([](auto& p) { p.bits = 0, p.floats = nullptr; }), RngStatusBadBits);
   EXPECT_EQ(registered([](auto& p) { p.floats = nullptr; }), RngStatusNull);
-  EXPECT_EQ(__eboGetNumRegBrngs(), 16);
+  EXPECT_EQ(__eboGetNumRegBrngs(), count);
 
   own.doubles = [](StreamHeader*, std::int32_t n, double* r, double a, double) {
     std::fill_n(r, n, a);
     return 0;
   };
   const int id = __eboRegisterBrng(&own);
-  EXPECT_EQ(id, 0x1100000);
-  EXPECT_EQ(__eboGetNumRegBrngs(), 17);
+  EXPECT_EQ(id, next);
+  EXPECT_EQ(__eboGetNumRegBrngs(), count + 1);
   // Programs read the registries themselves, too.
-  EXPECT_EQ(__RegBrngsNew[16].doubles, own.doubles);
+  EXPECT_EQ(__RegBrngsNew[count].doubles, own.doubles);
   EXPECT_EQ(__RegBrngs[276].initStream, __RegBrngsNew[4].initStream);
   EXPECT_EQ(__RegBrngs[278].stateSize, 84288);
   EXPECT_EQ(Stream(id).doubles(3, 5, 6), (std::vector<double>{5, 5, 5}));
   EXPECT_EQ(Stream(Stream(id, {7})).words(2), Stream(BrngMCG31M1, {7}).words(2));
   EXPECT_EQ(__eboNewStreamEx(nullptr, id + 1, 0, nullptr), RngStatusBadGenerator);
 
-  for (int i = 17; i < 512; ++i) ASSERT_GT(__eboRegisterBrng(&own), 0);
+  for (int i = count + 1; i < 512; ++i) ASSERT_GT(__eboRegisterBrng(&own), 0);
   EXPECT_EQ(__eboRegisterBrng(&own), RngStatusNoMemory);
 }
 
