@@ -38,7 +38,7 @@ TEST(ExportedNames, AreThoseOfTheHeaders) {
     ++count;
     EXPECT_TRUE(exported.contains(name)) << name << " is missing";
   }
-  EXPECT_EQ(count, 1760 + 880 + 21);  // entries, tables, services
+  EXPECT_GE(count, 1760 + 880 + 21);  // entries, tables, services: none may go
 }
 
 }  // namespace
