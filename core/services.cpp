@@ -1,41 +1,11 @@
 #include "core/services.hpp"
 
-#include <sanitizer/asan_interface.h>
-#include <sys/mman.h>
-
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
 
 #pragma GCC visibility push(default)
-
-// Asked for aligned memory, the C library hardly ever finds a freed block again, and fresh memory comes page
-// by page, which may take ten times as long as all work on it. So a block lies within a larger one without
-// alignment, whose address stands in front of it. The address sanitizer is told that the rest is not to be
-// used.
-void* zyn_serv_allocate(std::int64_t bytes, std::int32_t alignment) {
-  constexpr std::int64_t largePage = 1 << 21;
-  if (bytes < 0 || bytes > INT64_MAX / 2 || alignment < 8 || (alignment & (alignment - 1)) != 0)
-    return nullptr;
-  const bool large = bytes >= largePage / 2;  // what is fresh all the same comes sooner by large pages
-  const std::int64_t unit = large ? largePage : alignment;
-  const std::int64_t room = large ? (bytes + unit - 1) / unit * unit : bytes;
-  char* const whole = static_cast<char*>(std::malloc(room + unit));
-  if (!whole) return nullptr;
-  char* const block = whole + unit - (reinterpret_cast<std::uintptr_t>(whole) & (unit - 1));
-  reinterpret_cast<char**>(block)[-1] = whole;
-  if (large) madvise(block, room, MADV_HUGEPAGE);  // only advice: it may fail
-  ASAN_POISON_MEMORY_REGION(whole, block - whole);
-  ASAN_POISON_MEMORY_REGION(block + bytes, whole + room + unit - (block + bytes));
-  return block;
-}
-void zyn_serv_deallocate(void* block) {
-  if (!block) return;
-  char** const whole = static_cast<char**>(block) - 1;
-  ASAN_UNPOISON_MEMORY_REGION(whole, sizeof *whole);
-  std::free(*whole);
-}
 
 std::int32_t zyn_serv_memcpy_s(void* to, std::uint64_t size, const void* from, std::uint64_t count) {
   if (count > size) return ERANGE;

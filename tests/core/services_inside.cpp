@@ -9,7 +9,10 @@
 #include <cmath>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
+#include <memory>
 #include <thread>
+#include <vector>
 
 #include "common/core_library.hpp"
 #include "common/memory.hpp"
@@ -26,6 +29,9 @@ TEST(Memory, AlignedOrNull) {
 #endif
     core::zyn_serv_deallocate(block);
   }
+  void* page = core::zyn_serv_allocate(100'000, 4096);
+  EXPECT_EQ(reinterpret_cast<std::uintptr_t>(page) % 4096, 0u);
+  core::zyn_serv_deallocate(page);
   core::zyn_serv_deallocate(static_cast<void*>(nullptr));
   EXPECT_FALSE(Buffer<double>(-1));
   EXPECT_FALSE(Buffer<double>(INT64_MAX / 4));
@@ -54,6 +60,27 @@ TEST(Memory, IsFoundAgain) {
   for (const std::int64_t bytes : {20'000, 200'000, 900'000, 5'000'000}) {
     freshPages(bytes);
     EXPECT_LT(freshPages(bytes), 5) << bytes;
+  }
+}
+
+// But for a few blocks, large memory goes back to the system at once, whatever else the process holds.
+TEST(Memory, GoesBack) {
+  const auto resident = [] {
+    long all = 0, pages = 0;
+    std::ifstream("/proc/self/statm") >> all >> pages;
+    return pages * sysconf(_SC_PAGESIZE);
+  };
+  std::vector<Buffer<char>> blocks;
+  std::vector<std::unique_ptr<char[]>> others;
+  const auto before = resident();
+  for (int round = 0; round < 2; ++round) {
+    for (int i = 0; i < 100; ++i) {
+      blocks.emplace_back(1'100'000);
+      std::memset(blocks.back().data(), 1, 1'100'000);
+      others.emplace_back(new char[100]);
+    }
+    blocks.clear();
+    EXPECT_LT(resident() - before, 40'000'000);
   }
 }
 #endif

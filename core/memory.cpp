@@ -1,0 +1,142 @@
+// Aligned memory that is found again. The C library forgets freed blocks that it had aligned, and fresh
+// memory comes page by page, which may take ten times as long as all work on it. So there are three kinds of
+// blocks:
+//
+//   small   from the C library, aligned by it. Each thread keeps one that it has freed for its next request
+//   medium  from the C library without alignment, within a larger block
+//   large   mapped by large pages. A few that were freed stand by for all threads, the rest goes back at once
+//
+// Medium and large ones have a Front. An address tells whether there is one: it is an odd multiple of 128,
+// where those of small blocks are multiples of 256.
+#include <malloc.h>
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <iterator>
+#include <utility>
+
+#include "core/services.hpp"
+
+namespace {
+
+constexpr std::int64_t unit = 128, largePage = 1 << 21;
+constexpr std::int64_t small = 1 << 13;  // the most bytes of a small block
+constexpr std::int64_t large = 1 << 20;  // the fewest of a large one
+// The address sanitizer guards the ends of blocks that it has aligned itself, and what was freed.
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool sanitized = true;
+#else
+constexpr bool sanitized = false;
+#endif
+
+struct Front {
+  void* whole;
+  std::uint64_t largePages;  // of a large block with its front; 0 for a medium one
+};
+Front& frontOf(void* block) { return static_cast<Front*>(block)[-1]; }
+
+// The largest small block that this thread has freed. It has no destructor, since blocks may still be freed
+// after those of their thread.
+struct Spare {
+  void* block;
+  std::int64_t size;  // negative when there is none
+  bool ended;
+};
+constinit thread_local Spare spare = {nullptr, -1, false};
+struct ThreadEnd {
+  ~ThreadEnd() {
+    std::free(spare.block);
+    spare = {nullptr, -1, true};
+  }
+};
+
+void* allocateSmall(std::int64_t bytes, std::int64_t alignment) {
+  Spare& own = spare;
+  if (bytes <= own.size && alignment <= 2 * unit) {
+    own.size = -1;
+    return std::exchange(own.block, nullptr);
+  }
+  void* block = nullptr;
+  return posix_memalign(&block, std::max(alignment, 2 * unit), bytes) == 0 ? block : nullptr;
+}
+
+void deallocateSmall(void* block) {
+  if constexpr (!sanitized) {
+    Spare& own = spare;
+    const std::int64_t size = malloc_usable_size(block);
+    if (size > own.size && size <= 2 * small && !own.ended) {
+      thread_local ThreadEnd end;
+      own.size = size;
+      std::swap(own.block, block);
+    }
+  }
+  std::free(block);
+}
+
+void* allocateMedium(std::int64_t bytes) {
+  char* const whole = static_cast<char*>(std::malloc(bytes + 2 * unit));
+  if (!whole) return nullptr;
+  char* const block = whole + 2 * unit - (reinterpret_cast<std::intptr_t>(whole) + unit) % (2 * unit);
+  frontOf(block) = {whole, 0};
+  return block;
+}
+
+// Large blocks that stand by, each as the sum of its address and its number of large pages. There is no lock,
+// which a forked process might find closed for ever.
+std::atomic<std::uint64_t> standby[8];
+std::atomic<unsigned> turn;
+constexpr std::uint64_t mostPages = 8;  // of one that stands by
+
+void* blockOf(std::uint64_t whole) { return reinterpret_cast<char*>(whole / largePage * largePage) + unit; }
+
+void* allocateLarge(std::int64_t bytes) {
+  const std::uint64_t pages = (bytes + unit + largePage - 1) / largePage, length = pages * largePage;
+  for (auto& place : standby) {
+    std::uint64_t whole = place;
+    if (whole % largePage >= pages && place.compare_exchange_strong(whole, 0)) return blockOf(whole);
+  }
+  // One page more than needed, to begin where a large page does.
+  void* const space =
+      mmap(nullptr, length + largePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (space == MAP_FAILED) return nullptr;
+  const std::uint64_t before = -reinterpret_cast<std::uintptr_t>(space) % largePage;
+  char* const whole = static_cast<char*>(space) + before;
+  if (before > 0) munmap(space, before);
+  munmap(whole + length, largePage - before);
+  madvise(whole, length, MADV_HUGEPAGE);  // only advice: it may fail
+  frontOf(whole + unit) = {whole, pages};
+  return whole + unit;
+}
+
+void deallocateLarge(Front front) {
+  if (front.largePages <= mostPages) {
+    const std::uint64_t freed = reinterpret_cast<std::uintptr_t>(front.whole) + front.largePages;
+    for (auto& place : standby)
+      if (std::uint64_t none = 0; place == 0 && place.compare_exchange_strong(none, freed)) return;
+    // One after the other makes way: nobody may ever ask for that size again.
+    const std::uint64_t other = standby[turn++ % std::size(standby)].exchange(freed);
+    if (other == 0) return;
+    front = frontOf(blockOf(other));
+  }
+  munmap(front.whole, front.largePages * largePage);
+}
+
+}  // namespace
+
+#pragma GCC visibility push(default)
+
+void* zyn_serv_allocate(std::int64_t bytes, std::int32_t alignment) {
+  if (bytes < 0 || bytes > INT64_MAX / 2 || alignment < 1 || (alignment & (alignment - 1)) != 0)
+    return nullptr;
+  if (bytes <= small || alignment > unit || sanitized) return allocateSmall(bytes, alignment);
+  return bytes < large ? allocateMedium(bytes) : allocateLarge(bytes);
+}
+
+void zyn_serv_deallocate(void* block) {
+  if (!block) return;
+  if (reinterpret_cast<std::uintptr_t>(block) % (2 * unit) == 0) return deallocateSmall(block);
+  const Front front = frontOf(block);
+  front.largePages > 0 ? deallocateLarge(front) : std::free(front.whole);
+}
