@@ -8,6 +8,8 @@
 
 #include <atomic>
 #include <mutex>
+#include <new>
+#include <shared_mutex>
 
 #include "core/services.hpp"
 
@@ -15,15 +17,24 @@
 
 namespace {
 
-// What was found, or the end of the process with the loader's reason.
-void* checked(void* found) {
+// A process forked while a thread loads the library would find it half loaded: forks wait for that. Threads
+// that load don't wait for each other, since one may hold a lock of the system's loader that another needs.
+std::shared_mutex loading;
+// Of calls. A forked process has none of the other threads, and so no call of theirs to wait for.
+std::mutex turns;
+[[maybe_unused]] const int registered = pthread_atfork([] { loading.lock(); }, [] { loading.unlock(); },
+                                                       [] {
+                                                         new (&loading) std::shared_mutex;
+                                                         new (&turns) std::mutex;
+                                                       });
+
+void* find(const char* name) {
+  const std::shared_lock guard(loading);
+  void* const library = dlopen("libopenblas.so.0", RTLD_NOW | RTLD_LOCAL);
+  void* const found = library ? dlsym(library, name) : nullptr;
   if (found) return found;
   zyn_serv_print(1, 775, 1, dlerror());
   zyn_serv_exit(3);
-}
-void* find(const char* name) {
-  static void* const library = checked(dlopen("libopenblas.so.0", RTLD_NOW | RTLD_LOCAL));
-  return checked(dlsym(library, name));
 }
 
 class Routine {
@@ -78,12 +89,9 @@ struct Passed<std::int64_t> {  // a status that comes back
 // OpenBLAS for a single thread hands out its work buffers without a lock, and two calls at a time may get
 // the same one. Its other builds look after that themselves.
 std::unique_lock<std::mutex> turn() {
-  static const bool needed = reinterpret_cast<int (*)()>(find("openblas_get_parallel"))() == 0;
-  // A forked process has none of the other threads, and so no call of theirs to wait for.
-  static std::mutex* mutex = new std::mutex;
-  [[maybe_unused]] static const int renewed =
-      pthread_atfork(nullptr, nullptr, [] { mutex = new std::mutex; });
-  return needed ? std::unique_lock(*mutex) : std::unique_lock<std::mutex>();
+  static constinit Routine threading("openblas_get_parallel");
+  const bool single = reinterpret_cast<int (*)()>(threading.address())() == 0;
+  return single ? std::unique_lock(turns) : std::unique_lock<std::mutex>();
 }
 
 template <class... T>

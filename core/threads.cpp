@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <condition_variable>
+#include <cstddef>
 #include <cstring>
 #include <mutex>
 #include <new>
@@ -89,13 +90,14 @@ class Team {
 
 // Never destroyed: the threads wait on it until the process ends. A forked process has none of them and
 // begins with a team of its own.
+alignas(Team) std::byte place[sizeof(Team)];
 Team* team;
-void form() { team = new (std::nothrow) Team; }
+void form() { team = new (place) Team; }
+[[maybe_unused]] const int formed = (form(), pthread_atfork(nullptr, nullptr, form));
 
 std::int32_t runLoop(std::int32_t tasks, std::int32_t, void* context, ThreaderBody* body) {
-  [[maybe_unused]] static const int formed = (form(), pthread_atfork(nullptr, nullptr, form));
   Loop loop{tasks, context, body};
-  team ? team->run(loop) : loop.work(0, 1);
+  team->run(loop);
   return 0;
 }
 

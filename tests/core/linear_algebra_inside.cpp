@@ -2,6 +2,8 @@
 // argument shows.
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <cmath>
@@ -13,6 +15,43 @@
 #include "common/core_library.hpp"
 
 namespace {
+
+// Whatever another thread is doing at that moment: loading the library, in the first call of a process, or
+// computing. Comes before the tests that load it into this process.
+TEST(LinearAlgebraFork, ForkedProcessesComputeToo) {
+  const auto factorize = [] {
+    const std::int64_t order = 200;
+    std::vector<double> a(order * order, 1);
+    for (int j = 0; j < order; ++j) a[j * order + j] = 2;
+    std::int64_t info = -1;
+    core::zyn_lapack_dpotrf("U", &order, a.data(), &order, &info);
+    return static_cast<int>(info);
+  };
+  const auto inChild = [](auto work) {
+    const pid_t child = fork();
+    if (child == 0) _exit(work());
+    int status = -1;
+    waitpid(child, &status, 0);
+    return status;
+  };
+  for (int delay = 0; delay < 40; ++delay)
+    ASSERT_EQ(inChild([&] {
+                std::atomic<bool> done = false;
+                std::thread other([&] {
+                  while (!done) factorize();
+                });
+                std::this_thread::sleep_for(std::chrono::microseconds(250 * delay));
+                const int status = inChild([&] {
+                  alarm(10);
+                  return factorize();
+                });
+                done = true;
+                other.join();
+                return status == 0 ? 0 : 1;
+              }),
+              0)
+        << delay;
+}
 
 // By columns. The leading dimension is larger than the number of rows; what lies between is NaN.
 template <class T>

@@ -151,28 +151,49 @@ TEST(Threads, EveryTaskOnceAndAllDoneOnReturn) {
   other.join();
 }
 
+int countTasks(int tasks) {
+  static const auto loop =
+      reinterpret_cast<ThreaderFor*>(core::zyn_serv_load_thread_fun("zyn_ebo_serv_threader_for"));
+  std::atomic<int> count = 0;
+  loop(tasks, 0, &count, [](std::int32_t, std::int32_t, std::int32_t, void* context) {
+    ++*static_cast<std::atomic<int>*>(context);
+  });
+  return count;
+}
+
 // A forked process has none of the threads that helped before.
 TEST(Threads, ForkedProcessesComputeToo) {
-  const auto loop =
-      reinterpret_cast<ThreaderFor*>(core::zyn_serv_load_thread_fun("zyn_ebo_serv_threader_for"));
-  const auto runs = [&] {
-    std::atomic<int> count = 0;
-    for (int i = 0; i < 50; ++i)
-      loop(16, 0, &count, [](std::int32_t, std::int32_t, std::int32_t, void* context) {
-        ++*static_cast<std::atomic<int>*>(context);
-      });
-    return count.load();
-  };
-  EXPECT_EQ(runs(), 800);
+  EXPECT_EQ(countTasks(16), 16);
   const pid_t child = fork();
   if (child == 0) {
     alarm(20);
-    _exit(runs() == 800 ? 0 : 1);
+    for (int i = 0; i < 50; ++i)
+      if (countTasks(16) != 16) _exit(1);
+    _exit(0);
   }
   int status = -1;
   waitpid(child, &status, 0);
   EXPECT_EQ(status, 0);
 }
+
+#ifndef __SANITIZE_ADDRESS__  // which ends the process when there is no memory
+TEST(Threads, TheCallerWorksAloneWithoutMemoryForOthers) {
+  const pid_t child = fork();
+  if (child == 0) {
+    const rlimit none = {};
+    setrlimit(RLIMIT_AS, &none);
+    void* volatile block;
+    for (const std::size_t size : {1 << 20, 1 << 10, 1}) {
+      do block = std::malloc(size);
+      while (block);
+    }
+    _exit(countTasks(16) == 16 ? 0 : 1);
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(status, 0);
+}
+#endif
 
 // So that a result does not depend on who computes it.
 TEST(Threads, HelpersRoundAsTheCallerDoes) {
