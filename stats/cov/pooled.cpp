@@ -33,17 +33,19 @@ class Accumulator {
         addRunning({members.first, std::min(members.count, length)}, piece, scratch, true);
         merge(group, piece, false);
       }
-    } else {
-      const bool direct = x_.n <= few;
-      if (direct && addDirectly(members, group, scratch)) return;
-      group.clear(false);
-      addRunning(members, group, scratch, direct);
-      if (!direct && isFarOut(group)) {
-        group.clear(false);
-        addRunning(members, group, scratch, true);
-      }
+      return multiplyMeans(group);
     }
-    for (std::int64_t j = 0; j < x_.p; ++j) group.moments[moment::mean][j] *= group.weight();
+    const bool direct = x_.n <= few;
+    if (direct) {
+      addDirectly(members, group, scratch);
+    } else {
+      addRunning(members, group, scratch, false);
+      multiplyMeans(group);
+    }
+    if (keepsDigits(members, group, direct)) return;
+    group.clear(false);
+    addRunning(members, group, scratch, true);
+    multiplyMeans(group);
   }
 
  private:
@@ -65,8 +67,7 @@ class Accumulator {
       step(members.first + k, static_cast<int>(std::min<std::int64_t>(tile, members.count - k)));
   }
 
-  // False when the products have lost too many digits.
-  bool addDirectly(Groups::Members members, const Running<T>& group, T* scratch) const {
+  void addDirectly(Groups::Members members, const Running<T>& group, T* scratch) const {
     const Deviations<T> factors(group, x_.p, scratch);
     T *const sums = group.moments[moment::mean], *const products = group.products;
     forTiles(members, [&](const std::int64_t* first, int count) {
@@ -86,12 +87,9 @@ class Accumulator {
     const T inverse = 1 / group.weight();
     for (std::int64_t k = 0; products && k < x_.p; ++k) {
       T* const column = products + k * group.size;
-      const T square = column[k], mean = inverse * sums[k];
+      const T mean = inverse * sums[k];
       for (std::int64_t j = 0; j <= k; ++j) column[j] -= sums[j] * mean;
-      constexpr T least = sizeof(T) == sizeof(double) ? 0x1p-26 : 0x1p-10;
-      if (column[k] < square * least) return false;
     }
-    return true;
   }
 
   // The usual mean is one weighted sum after the other. It drifts by some last digits, which a steady one
@@ -123,14 +121,28 @@ class Accumulator {
     });
   }
 
-  // Whether a mean is so large beside the spread that its drift shows.
-  bool isFarOut(const Running<T>& group) const {
-    constexpr T least = sizeof(T) == sizeof(double) ? 0x1p-60 : 0x1p-26;
+  void multiplyMeans(const Running<T>& group) const {
+    for (std::int64_t j = 0; j < x_.p; ++j) group.moments[moment::mean][j] *= group.weight();
+  }
+
+  // False when a mean is so large beside the spread that direct sums have lost digits of it, or that the
+  // drift of the usual running mean shows. A variable that never changes gets what belongs to it instead.
+  bool keepsDigits(Groups::Members members, const Running<T>& group, bool direct) const {
+    constexpr bool isDouble = sizeof(T) == sizeof(double);
+    const T least = direct ? (isDouble ? 0x1p-26 : 0x1p-10) : (isDouble ? 0x1p-60 : 0x1p-26);
     for (std::int64_t j = 0; group.products && j < x_.p; ++j) {
-      const T mean = group.moments[moment::mean][j];
-      if (group.products[j + j * group.size] < mean * mean * least * group.weight()) return true;
+      T* const column = group.products + j * group.size;
+      T& sum = group.moments[moment::mean][j];
+      if (!(column[j] < sum / group.weight() * sum * least)) continue;
+      const T value = x_(j, *members.first);
+      if (!std::all_of(members.first, members.first + members.count,
+                       [=, this](std::int64_t i) { return x_(j, i) == value; }))
+        return false;
+      sum = value * group.weight();
+      std::fill_n(column, j, T(0));
+      for (std::int64_t k = j; k < x_.p; ++k) group.products[j + k * group.size] = 0;
     }
-    return false;
+    return true;
   }
 
   void addWeights(const std::int64_t* first, int count, const Running<T>& group) const {

@@ -10,7 +10,8 @@ namespace {
 // the number in a table of the first observation of each pattern.
 Groups findPatterns(const Incomplete& data) {
   const std::int64_t n = data.n, words = (data.p + 63) / 64;
-  const std::int64_t places = std::bit_ceil(static_cast<std::uint64_t>(2 * n));
+  const int bits = std::bit_width(static_cast<std::uint64_t>(2 * n));
+  const std::int64_t places = std::int64_t{1} << bits;
   const Buffer<std::uint64_t> marks(n * words);
   const Buffer<std::int64_t> table(places), patterns(n);
   if (!marks || !table || !patterns) return {};
@@ -21,11 +22,9 @@ Groups findPatterns(const Incomplete& data) {
     std::uint64_t *const mark = &marks[i * words], hash = 0;
     for (std::int64_t k = data.offsets[i]; k < data.offsets[i + 1]; ++k)
       mark[data.variables[k] / 64] |= std::uint64_t{1} << data.variables[k] % 64;
-    for (std::int64_t word = 0; word < words; ++word) {
-      hash = (hash ^ mark[word]) * 0x9E3779B97F4A7C15;
-      hash ^= hash >> 32;
-    }
-    std::int64_t place = hash & (places - 1);
+    for (std::int64_t word = 0; word < words; ++word)
+      hash = (std::rotl(hash, 32) ^ mark[word]) * 0x9E3779B97F4A7C15;
+    std::int64_t place = hash >> (64 - bits);  // the highest bits of a product depend on all of the marks
     while (table[place] >= 0 && !std::equal(mark, mark + words, &marks[table[place] * words]))
       place = (place + 1) & (places - 1);
     if (table[place] < 0) {

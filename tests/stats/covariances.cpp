@@ -114,18 +114,21 @@ TEST(Covariances, ManyFloatsKeepTheirVariance) {
   EXPECT_NEAR(variance[0], 1, 3e-3);
 }
 
+// Beside them a variable that never changes: no digit of its mean may become a spread.
 TEST(Covariances, ManyValuesFarFromZero) {
   std::mt19937 random(1);
   std::normal_distribution<double> normal(1e12);
-  StatsTask<double> data(1, 1'000'000, SSStorageRows, [&](auto, auto) { return normal(random); });
+  StatsTask<double> data(2, 1'000'000, SSStorageRows, [&](auto j, auto) { return j ? 0.1 : normal(random); });
   std::vector<std::int64_t> groups(data.n);
   __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
-  data.integer(SSParamPooledCovarianceStorage) = SSMatrixFull;
+  data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
   data[SSParamPooledMean];
-  auto& variance = data[SSParamPooledCovariance];
+  auto& pooled = data.array(SSParamPooledCovariance, 3);
   ASSERT_EQ(data.call(_ebodSSPooledCovariance, nullptr, SSEstimatePooledCovariance, SSMethodPooledCovariance),
             0);
-  EXPECT_NEAR(variance[0], 1, 0.01);
+  EXPECT_NEAR(pooled[0], 1, 0.01);
+  EXPECT_EQ(pooled[1], 0);
+  EXPECT_EQ(pooled[2], 0);
 }
 
 // Packed matrices close up over variables that are left out.
