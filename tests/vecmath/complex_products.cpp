@@ -1,6 +1,7 @@
 // Products and quotients of complex numbers
 #include <cfenv>
 #include <cfloat>
+#include <functional>
 
 #include "tests/support/complex.hpp"
 
@@ -83,6 +84,25 @@ TEST(ComplexProducts, SpecialValues) {
   expectEverywhere<zyn_complex16>("MulByConj", {_arqzMulByConj, _arqzMulByConj_26}, conjugates);
 }
 
+// A vector times its own conjugate takes a way of its own in the fast forms, and gives the same numbers.
+template <class C>
+void expectOwnConjugate(Function2<C> function, int most) {
+  std::vector<C> z = ofSizes<C>(-most, most, 2000);
+  for (const double x : {0., -0., 1e30, inf, -inf, nan})
+    for (const double y : {0., 1., inf, nan}) z.push_back({PartOf<C>(x), PartOf<C>(y)});
+  const std::vector<C> copy = z;
+  std::vector<C> own = z, other = z;
+  const int n = static_cast<int>(z.size());
+  function(n, z.data(), z.data(), own.data());
+  function(n, z.data(), copy.data(), other.data());
+  for (int i = 0; i < n; ++i)
+    ASSERT_TRUE(same(own[i], other[i])) << z[i] << ": " << own[i] << ", " << other[i];
+}
+TEST(ComplexProducts, OwnConjugate) {
+  expectOwnConjugate(_arqcMulByConj_11, 70);
+  expectOwnConjugate(_arqzMulByConj_26, 600);
+}
+
 TEST(ComplexProducts, Overflow) {
   expectListed<zyn_complex8>("Mul", {_arqcMul, _arqcMul_21},
                              {{{1e30f, 1e30f}, {1e30f, 1e30f}, {0, INFINITY}, 3},
@@ -105,6 +125,121 @@ TEST(ComplexProducts, Overflow) {
                               {{{1e300, 1e300}, {1e-300, 1e-300}, {inf, 0}, 3},
                                {{1e-310, 1e-310}, {3e-310, 4e-310}, {0.28, -0.04}},
                                {{0, 0x1p-182}, {0x1p280, 0x1p-340}, {0, 0x1p-462}}});
+}
+
+// (a b + c d) / (x^2 + y^2), rounded once
+class Quotient {
+ public:
+  Quotient() {
+    for (const mpfr_ptr v : {a_, b_, c_, d_}) mpfr_init2(v, 53);
+    for (const mpfr_ptr v : {dividend_, divisor_})
+      mpfr_init2(v, 4400);  // enough for all digits of any doubles
+    mpfr_init2(r_, 120);
+  }
+  ~Quotient() {
+    for (const mpfr_ptr v : {a_, b_, c_, d_, dividend_, divisor_, r_}) mpfr_clear(v);
+  }
+  double operator()(double a, double b, double c, double d, double x, double y) {
+    sum(dividend_, a, b, c, d);
+    sum(divisor_, x, x, y, y);
+    mpfr_set_prec(r_, 120);
+    if (mpfr_div(r_, dividend_, divisor_, MPFR_RNDZ) !=
+        0) {  // one digit more stands for all that are missing
+      mpfr_prec_round(r_, 121, MPFR_RNDZ);
+      mpfr_signbit(r_) ? mpfr_nextbelow(r_) : mpfr_nextabove(r_);
+    }
+    return mpfr_get_d(r_, MPFR_RNDN);
+  }
+
+ private:
+  void sum(mpfr_ptr r, double a, double b, double c, double d) {
+    mpfr_set_d(a_, a, MPFR_RNDN), mpfr_set_d(b_, b, MPFR_RNDN);
+    mpfr_set_d(c_, c, MPFR_RNDN), mpfr_set_d(d_, d, MPFR_RNDN);
+    EXPECT_EQ(mpfr_fmma(r, a_, b_, c_, d_, MPFR_RNDN), 0);
+  }
+  mpfr_t a_, b_, c_, d_, dividend_, divisor_, r_;
+};
+
+// Products and quotients of doubles are the nearest doubles to the exact ones, whatever the sizes of the
+// parts and however close to halfway between two doubles.
+TEST(ComplexProducts, AreTheNearestDoubles) {
+  using Z = zyn_complex16;
+  std::mt19937_64 random(1);
+  const auto integer = [&](int low, int high) { return low + static_cast<int>(random() % (high - low + 1)); };
+  const auto odd = [&](int digits) { return static_cast<double>(random() >> (64 - digits) | 1); };
+  const auto sized = [&](int exponent) {
+    return std::ldexp(random() % 2 == 0 ? 1 : -1, exponent) * (1 + (random() >> 12) * 0x1p-52);
+  };
+  const auto any = [&] { return sized(integer(-1074, 1023)); };
+  const auto alike = [&] {  // parts of about the same size, whatever that is
+    const int exponent = integer(-1070, 1020);
+    return Z{sized(exponent + integer(-3, 3)), sized(exponent + integer(-3, 3))};
+  };
+  using Both = std::pair<Z, Z>;
+  const struct {
+    const char* name;
+    std::function<Both()> make;
+  } kinds[] = {
+      {"any sizes",
+       [&] {
+         return Both{{any(), any()}, {any(), any()}};
+       }},
+      {"parts of one size",
+       [&] {
+         return Both{alike(), alike()};
+       }},
+      {"a product halfway, and one that decides",
+       [&] {
+         const int share = integer(-20, 20);
+         return Both{{odd(53), std::ldexp(odd(53), -integer(60, 400) + share)},
+                     {random() % 2 == 0 ? 1.5 : 1.25, std::ldexp(odd(53), -integer(60, 400) - share)}};
+       }},
+      {"a quotient halfway, or not quite",
+       [&] {  // q of 54 digits times small integers b
+         const std::int64_t q = 1ll << 53 | random() >> 11 | 1, p = 1ll << 53 | random() >> 11 | 1;
+         const int re = integer(1, 3), im = integer(0, 3);
+         Both r = {{static_cast<double>(q * re - p * im), static_cast<double>(q * im + p * re)},
+                   {1. * re, 1. * im}};
+         if (random() % 2 == 0) r.second.re = std::nextafter(r.second.re, random() % 2 * 9);
+         if (im == 0 && random() % 2 == 0) r.second.im = sized(integer(-600, -55));
+         return r;
+       }},
+      {"a quotient halfway between two subnormal numbers",
+       [&] {
+         const int power = integer(60, 900);
+         return Both{
+             {std::ldexp(odd(integer(2, 50)), power - 1075), random() % 2 == 0 ? 0 : sized(power - 1100)},
+             {std::ldexp(1, power), random() % 2 == 0 ? 0 : sized(power - integer(30, 200))}};
+       }},
+  };
+  Quotient quotient;
+  for (const auto& [name, make] : kinds) {
+    SCOPED_TRACE(name);
+    std::vector<Z> a, b;
+    for (int i = 0; i < 20000 / sweepDivisor; ++i) {
+      const auto [x, y] = make();
+      a.push_back(x), b.push_back(y);
+      if (i % 2 == 0) a.back() = {x.im, x.re}, b.back() = {y.im, y.re};
+    }
+    const int n = static_cast<int>(a.size());
+    std::vector<Z> product(n), conjugate(n), ratio(n);
+    _arqzMul(n, a.data(), b.data(), product.data());
+    _arqzMulByConj(n, a.data(), b.data(), conjugate.data());
+    _arqzDiv(n, a.data(), b.data(), ratio.data());
+    for (int i = 0; i < n; ++i) {
+      const auto [x, y] = a[i];
+      const auto [u, v] = b[i];
+      const auto expect = [&](const char* what, Z r, double re, double im) {
+        ASSERT_TRUE(r.re == re && r.im == im)
+            << what << " of " << a[i] << " and " << b[i] << " is " << r << ", not " << Z{re, im};
+      };
+      expect("product", product[i], quotient(x, u, -y, v, 1, 0), quotient(x, v, y, u, 1, 0));
+      expect("product with the conjugate", conjugate[i], quotient(x, u, y, v, 1, 0),
+             quotient(y, u, -x, v, 1, 0));
+      expect("quotient", ratio[i], quotient(x, u, y, v, u, v), quotient(y, u, -x, v, u, v));
+      if (HasFatalFailure()) return;
+    }
+  }
 }
 
 // All but halfway between two doubles: rounding anything before the result would give the wrong one.

@@ -65,10 +65,6 @@ struct DivFloat : Kernel {
   }
 };
 
-struct DivFloatEP : Kernel {
-  static void eval(C32 a, C32 b, C32& r) { r = plainQuotient(a, b, reciprocalEstimate(square(b))); }
-};
-
 // ---- Doubles
 
 // |b|² with a short head, whose products with others are exact, and 1 / |b|²
@@ -96,13 +92,21 @@ struct DivDouble : Kernel {
   static constexpr X87 x87 = X87::precision64;
 
   static I64 eval(C64 a, C64 b, C64& r) {
+    I64 left = outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | outsideAndNotZero(b, 0x1p-459, 0x1.306fep471) |
+               (b.re == 0) | (b.im == 0);
+    if (signs(left) != 0) [[unlikely]] {
+      if (signs(~left) == 0) return left;
+      a = harmless(a, left), b = harmless(b, left);
+    }
     const Divisor by(b);
-    const auto part = [=](const TwoProducts<F64>& dividend) {
-      return settled(sum(by(dividend.exact)), dividend.plain * by.inverse);
+    const auto part = [&](const TwoProducts<F64>& dividend) {
+      const auto [high, low] = by(dividend.exact);
+      const F64 doubt = high * constant<0x1p-74>, r = high + (low - doubt);
+      left |= r != high + (low + doubt);
+      return settled(r, dividend.plain * by.inverse);
     };
     r = {part({a.re, b.re, a.im, b.im}), part({a.im, b.re, -a.re, b.im})};
-    return outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | outsideAndNotZero(b, 0x1p-459, 0x1.306fep471) |
-           (b.re == 0) | (b.im == 0);
+    return left;
   }
   // Doubles of any size. The quotients of real and imaginary divisors can lie closer to halfway between two
   // doubles than the other way has digits, but take a single division.
@@ -113,7 +117,8 @@ struct DivDouble : Kernel {
     const I64 real = b.im == 0, zero = real & (b.re == 0), both = ~real & (b.re != 0);
     // a / iy is a / i by y.
     r = byReal(select(real, a, {a.im, -a.re}), select(real, b, {b.im, -b.re}), zero | both);
-    if (signs(both) != 0) r = select(both, byAny(a, select(both, b, {constant<1.0>, constant<1.0>})), r);
+    if (signs(both) != 0)
+      r = select(both, byAny(masked(both, a), select(both, b, {constant<1.0>, constant<1.0>})), r);
     return zero | notFinite(r);
   }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
@@ -158,13 +163,34 @@ struct DivDouble : Kernel {
   }
 };
 
-struct DivDoubleEP : Kernel {
-  static void eval(C64 a, C64 b, C64& r) { r = plainQuotient(a, b, 1 / square(b)); }
+// ---- Both
+
+template <class V>
+struct DivEP : Kernel {
+  using Numbers = ComplexVector<V>;
+  static auto eval(Numbers a, Numbers b, Numbers& r) {
+    r = plainQuotient(a, b, inverse(square(b)));
+    return unordered(r.re, r.im);
+  }
+  // Where two NaNs meet, the compiler may choose whose sign the result has, but not here.
+  static NoLanes again(Numbers a, Numbers b, Numbers& r) {
+    const auto zero = (a.re == 0) & (a.im == 0) & (b.re == 0) & (b.im == 0);  // their flags are up already
+    b.re = select(zero, constant<typename Lanes<V>::Element(1)>, b.re);
+    const V factor = inverse(square(b)), re = sum(product(a.re, b.re), product(a.im, b.im)),
+            im = product(a.im, b.re) - product(a.re, b.im);
+    const V nan = constant<-std::numeric_limits<typename Lanes<V>::Element>::quiet_NaN()>;
+    r = select(zero, {nan, nan}, {product(re, factor), product(im, factor)});
+    return {};
+  }
+
+ private:
+  static F32 inverse(F32 x) { return reciprocalEstimate(x); }
+  static F64 inverse(F64 x) { return 1 / x; }
 };
 
 }  // namespace
 
-ARQ_EXPORT(c, Div, DivFloat, DivFloat, DivFloatEP, 12.124f, 12.124f, 3.83f)
-ARQ_EXPORT(z, Div, DivDouble, DivDouble, DivDoubleEP, 88.719f, 88.719f, 12.22f)
+ARQ_EXPORT(c, Div, DivFloat, DivFloat, DivEP<F32>, 12.124f, 12.124f, 3.83f)
+ARQ_EXPORT(z, Div, DivDouble, DivDouble, DivEP<F64>, 88.719f, 88.719f, 12.22f)
 
 }  // namespace vecmath

@@ -36,14 +36,6 @@ Integers<V> areFinite(V x, V y) {
   return ~(isInfinite(x) | isInfinite(y) | unordered(x, y));
 }
 
-template <class C, class I>
-C harmless(const C& z, I aside) {  // or the lanes left aside would raise flags
-  const auto part = [=](auto x) {
-    return select(aside, constant<typename Lanes<decltype(x)>::Element(0.5)>, x);
-  };
-  return {part(z.re), part(z.im)};
-}
-
 // f of both halves of a vector of floats, in doubles
 inline C32 byHalves(auto f, const auto&... z) {
   const C64 low = f(C64{widenLow(z.re), widenLow(z.im)}...),

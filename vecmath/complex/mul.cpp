@@ -2,6 +2,8 @@
 //
 //   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles by exact products
 //   EP      the plain formula, and the same as HA where it has lost 10 (float) or 20 binary digits
+//
+// Doubles are the nearest ones to the exact results, however close these come to halfway between two.
 #include "vecmath/complex/scaled.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/scalar/complex.hpp"
@@ -51,24 +53,39 @@ struct MulFloat : Kernel {
 
 // ---- Doubles
 
+// Marks the sums halfway between two doubles but for what `exact` has lost, which decides how to round. Their
+// low part is a power of two.
+I64 isMidway(const TwoProducts<F64>& p) {
+  const I64 marks = ((I64)p.exact.low << 12 == 0) & (p.exact.low != 0);
+  return signs(marks) == 0 ? marks : marks & (p.lost != 0);
+}
+
 struct MulDouble : Kernel {
   using Numbers = C64;
   static constexpr char name[] = "Mul";
   static constexpr X87 x87 = X87::precision64;
 
   static I64 eval(C64 a, C64 b, C64& r) {
+    const I64 left =
+        outsideAndNotZero(a, 0x1p-459, 0x1.6a09ep510) | outsideAndNotZero(b, 0x1p-459, 0x1.6a09ep510);
+    if (signs(left) != 0) [[unlikely]] {
+      if (signs(~left) == 0) return left;
+      a = harmless(a, left), b = harmless(b, left);
+    }
     const TwoProducts re(a.re, b.re, -a.im, b.im), im(a.im, b.re, a.re, b.im);
     r = {settled(sum(re.exact), re.plain), settled(sum(im.exact), im.plain)};
-    return outsideAndNotZero(a, 0x1p-459, 0x1.6a09ep510) | outsideAndNotZero(b, 0x1p-459, 0x1.6a09ep510);
+    return left | isMidway(re) | isMidway(im);
   }
   static I64 again(C64 a, C64 b, C64& r) {  // doubles of any size
-    if (signs(isServed(a, b)) == 0) return ~I64{};
+    const I64 served = isServed(a, b);
+    if (signs(served) == 0) return ~served;
+    a = masked(served, a), b = masked(served, b);  // or infinities would raise flags
     const auto part = [](const ScaledProducts& p) {
       const auto& [exact, lost, plain] = p.sum;
       return rounded({settled(exact.high, plain), exact.low}, p.power, lost);
     };
     r = {part(scaledProducts(a.re, b.re, -a.im, b.im)), part(scaledProducts(a.im, b.re, a.re, b.im))};
-    return notFinite(r);
+    return ~served | notFinite(r);
   }
   static int special(Complex<double> a, Complex<double> b, Complex<double>& r) {
     a = asRead(a), b = asRead(b);
@@ -85,31 +102,51 @@ struct MulDouble : Kernel {
 // ---- Both
 
 // The plain formula, as long as neither part of the result has lost more digits than `share` says: the second
-// product may have cancelled most of the first, or be infinite. A part of zero has lost them all.
+// product may have cancelled most of the first, or be infinite.
 template <class Exact, auto share>
 struct MulEP : Exact {
   using Numbers = typename Exact::Numbers;
   using Number = typename Lanes<Numbers>::Element;
   static auto eval(Numbers a, Numbers b, Numbers& r) {
-    const auto p = a.re * b.re, q = a.im * b.im, s = a.im * b.re, t = a.re * b.im;
-    r = {p - q, s + t};
-    return ~((abs(q) * share < abs(r.re)) & (abs(t) * share < abs(r.im)));
+    const Products of(a, b);
+    r = of.sums();
+    return ~(of.keepsRe(r) & of.keepsIm(r));
   }
+  // A part of zero is right all the same where both products are zero, as those of real numbers are, or where
+  // they are one and the same, as in a number times its conjugate.
   static auto again(Numbers a, Numbers b, Numbers& r) {
-    auto left = Exact::eval(a, b, r);
+    const Products of(a, b);
+    r = of.sums();
+    const auto same = (r.im == 0) & (a.re == b.re) & (abs(a.im) == abs(b.im));
+    auto left = ~((of.keepsRe(r) | ((of.p == 0) & (of.q == 0))) &
+                  (of.keepsIm(r) | ((of.s == 0) & (of.t == 0)) | same));
+    if (signs(left) == 0) return left;
+    Numbers exact;
+    auto still = Exact::eval(a, b, exact);
     if constexpr (requires { &Exact::again; })
-      if (signs(left) != 0) [[unlikely]] {
+      if (signs(still) != 0) [[unlikely]] {
         Numbers other{};
-        const auto still = Exact::again(a, b, other);
-        r = select(left, other, r);
-        left &= still;
+        const auto last = Exact::again(a, b, other);
+        exact = select(still, other, exact);
+        still &= last;
       }
-    return left;
+    r = select(left, exact, r);
+    return left & still;
   }
   static int special(Number a, Number b, Number& r) {
     Exact::special(a, b, r);
     return noError;
   }
+
+ private:
+  struct Products {
+    decltype(Numbers::re) p, q, s, t;
+    Products(const Numbers& a, const Numbers& b)
+        : p(a.re * b.re), q(a.im * b.im), s(a.im * b.re), t(a.re * b.im) {}
+    Numbers sums() const { return {p - q, s + t}; }
+    auto keepsRe(const Numbers& r) const { return abs(q) * share < abs(r.re); }
+    auto keepsIm(const Numbers& r) const { return abs(t) * share < abs(r.im); }
+  };
 };
 using MulFloatEP = MulEP<MulFloat, 0x1p-10f>;
 using MulDoubleEP = MulEP<MulDouble, 0x1p-20>;
@@ -125,16 +162,39 @@ struct ByConjugate : K {
 template <class K>  // of kernels with a second way
 struct ByConjugateAgain : ByConjugate<K> {
   using typename ByConjugate<K>::Numbers;
+  using typename ByConjugate<K>::Number;
   static auto again(Numbers a, Numbers b, Numbers& r) { return K::again(a, conjugate(b), r); }
+};
+
+// A vector times its own conjugate, as for |z|^2: nothing cancels, and the imaginary part is zero.
+template <class K>
+struct OwnConjugate : Kernel {
+  using Numbers = typename K::Numbers;
+  using Number = typename K::Number;
+  static auto eval(Numbers z, Numbers& r) {
+    r = Numbers{z.re * z.re + z.im * z.im, {}};
+    return outside(r.re, 0, INFINITY);
+  }
+  static int special(Number z, Number& r) { return K::special(z, z, r); }
+};
+template <class K>
+struct ByConjugateEP : ByConjugateAgain<K> {
+  using typename ByConjugate<K>::Number;
+  static void run(int n, Strided<const Number> a, Strided<const Number> b, Strided<Number> r) {
+    if (a.base == b.base && a.increment == b.increment)
+      Call<OwnConjugate<ByConjugate<K>>>{{}, {a}, {r}}.run(n);
+    else
+      Call<ByConjugateAgain<K>>{{}, {a, b}, {r}}.run(n);
+  }
 };
 
 }  // namespace
 
 ARQ_EXPORT(c, Mul, MulFloat, MulFloat, MulFloatEP, 9.29f, 9.29f, 3.977f)
 ARQ_EXPORT(z, Mul, MulDouble, MulDouble, MulDoubleEP, 62.608f, 62.608f, 8.608f)
-ARQ_EXPORT(c, MulByConj, ByConjugate<MulFloat>, ByConjugate<MulFloat>, ByConjugateAgain<MulFloatEP>, 9.29f,
+ARQ_EXPORT(c, MulByConj, ByConjugate<MulFloat>, ByConjugate<MulFloat>, ByConjugateEP<MulFloatEP>, 9.29f,
            9.29f, 3.979f)
-ARQ_EXPORT(z, MulByConj, ByConjugateAgain<MulDouble>, ByConjugateAgain<MulDouble>,
-           ByConjugateAgain<MulDoubleEP>, 62.525f, 62.525f, 8.611f)
+ARQ_EXPORT(z, MulByConj, ByConjugateAgain<MulDouble>, ByConjugateAgain<MulDouble>, ByConjugateEP<MulDoubleEP>,
+           62.525f, 62.525f, 8.611f)
 
 }  // namespace vecmath

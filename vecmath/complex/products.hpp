@@ -6,6 +6,14 @@
 
 namespace vecmath {
 
+#if VECTOR_BYTES != 16
+// What the product has lost is exact as well, so one step gives the same number as many.
+inline Pair<F64> multiply(F64 a, F64 b) {
+  const F64 product = a * b;
+  return {product, plusExact(-product, a, b)};
+}
+#endif
+
 // a b + c d, for vectors of doubles. Single doubles of any size are multiplied as long doubles, which have
 // the exponents for all their products.
 template <class N>
@@ -39,6 +47,14 @@ inline long double settled(long double result, long double plain) { return resul
 inline I64 outsideAndNotZero(const C64& z, double low, double high) {
   const auto marked = [=](F64 x) { return outside(x, low, high) & (x != 0); };
   return marked(z.re) | marked(z.im);
+}
+
+template <class C, class I>
+C harmless(const C& z, I aside) {  // or the lanes left aside would raise flags
+  const auto part = [=](auto x) {
+    return select(aside, constant<typename Lanes<decltype(x)>::Element(0.5)>, x);
+  };
+  return {part(z.re), part(z.im)};
 }
 
 auto notFinite(const auto& z) { return outside(z.re, 0, INFINITY) | outside(z.im, 0, INFINITY); }
