@@ -15,7 +15,7 @@
    With increments the last digits of a few functions, such as _arqdLn_26 and CdfNormInv, may be others.
 
    A count of 0 or less changes nothing. A vector may be computed in place, but not into a shifted place of its
-   own memory. zyn_mode.h has what decides about errors and tiny numbers. */
+   own memory; for packing see there. zyn_mode.h has what decides about errors and tiny numbers. */
 #pragma once
 #include "zyn_mode.h"
 
@@ -202,12 +202,26 @@ ZYN_REAL(LGamma)
 ZYN_REAL(TGamma)
 ZYN_REAL(ExpInt1)
 
-/* Complex functions. Every part of a result has the function's accuracy, however small it is beside the other,
-   but for Pow, which loses digits where exponents are large and in the smaller part, and Mul and Div of lowest
-   accuracy, which lose them in the smaller part. That Div gives NaNs where the square of b overflows or is 0.
+/* Complex functions. Arrays of std::complex, and of C's own complex numbers, have the same layout and can be
+   passed with a cast: _arqzExp(n, (const zyn_complex16*)a, (zyn_complex16*)r).
 
-   The only error that is reported is the overflow of a result from finite arguments. The logarithm of 0 and a
-   division by 0 have infinite results and say nothing. */
+   Every part of a result has the function's accuracy, however small it is beside the other, but for Pow, which
+   loses digits where exponents are large and in the smaller part, and Mul and Div of lowest accuracy, which lose
+   them in the smaller part.
+
+   Products and quotients of doubles are rounded correctly, but for those of _26: each part is the double nearest
+   to the exact one. That takes three to eight times as long as _26 does. Div of lowest accuracy treats no number as
+   special: where the square of b overflows or is 0 it gives zeros, infinities or NaNs, and where that is subnormal
+   it loses digits.
+
+   The only error that is reported is an overflow, that is, an infinite part from finite arguments:
+
+     Add, Sub, Mul, MulByConj, Div               not in lowest accuracy
+     Exp, Sin, Cos, Sinh, Cosh, Pow, Powx        not where a part of an argument is 0
+     _arqzAdd, _arqzSub, and their form _50      not there either, though with increments they do
+     _arqcExp                                    not up to real parts of 708, unlike _arqcExp_21 and _arqcExp_11
+
+   The logarithm of 0 and a division by 0 have infinite results and say nothing. */
 ZYN_COMPLEX_TO_REAL(Abs)
 ZYN_COMPLEX_TO_REAL(Arg) /* the angle, from -pi to pi */
 /* cos a + i sin a of a real a */
@@ -247,7 +261,8 @@ ZYN_COMPLEX(Atanh)
      PackV  y[i] = a[ia[i]]                    UnpackV  y[iy[i]] = a[i], the last one where places are equal
      PackM  all a[i] with ma[i] != 0, in a row UnpackM  the elements of a in a row, to all y[i] with my[i] != 0
 
-   With masks n is the length of the mask. */
+   With masks n is the length of the mask. PackM can work in place, and so can PackI unless it walks backwards. The
+   others would overwrite elements that they have yet to read: there y must lie elsewhere than a. */
 ZYN_PACK_TYPE(s, float)
 ZYN_PACK_TYPE(d, double)
 ZYN_PACK_TYPE(c, zyn_complex8)
