@@ -81,12 +81,11 @@ void compareFunction(const std::string& type, void (*(&table)[3])(int, const C*,
       type, table, n, [&](auto kernel) { kernel(n, a.data(), b.data(), r.data()); }, theirs);
 }
 
-// Ordinary numbers, of which one in eight is another one
-void compareMixed(const char* what, void (*ours)(int, const zyn_complex16*, zyn_complex16*), auto peer,
-                  zyn_complex16 other) {
-  constexpr int n = 1000;
-  std::vector<zyn_complex16> a = numbers<zyn_complex16>(n), r(n);
-  for (int i = 0; i < n; i += 8) a[i] = other;
+// One function of doubles with the given numbers for its first argument
+void compareNumbers(const std::string& what, void (*ours)(int, const zyn_complex16*, zyn_complex16*),
+                    auto peer, const std::vector<zyn_complex16>& a) {
+  const int n = static_cast<int>(a.size());
+  std::vector<zyn_complex16> r(n);
   const auto z = standard(a);
   auto s = standard(r);
   const auto theirs = [&] {
@@ -94,6 +93,42 @@ void compareMixed(const char* what, void (*ours)(int, const zyn_complex16*, zyn_
     bench::keep(s.data());
   };
   bench::compare(what, n, [&] { ours(n, a.data(), r.data()); }, {{"std::complex", theirs}});
+}
+void compareNumbers(const std::string& what,
+                    void (*ours)(int, const zyn_complex16*, const zyn_complex16*, zyn_complex16*), auto peer,
+                    const std::vector<zyn_complex16>& a) {
+  const int n = static_cast<int>(a.size());
+  std::vector<zyn_complex16> b = numbers<zyn_complex16>(n, 2), r(n);
+  const auto z = standard(a), w = standard(b);
+  auto s = standard(r);
+  const auto theirs = [&] {
+    for (int i = 0; i < n; ++i) s[i] = peer(z[i], w[i]);
+    bench::keep(s.data());
+  };
+  bench::compare(what, n, [&] { ours(n, a.data(), b.data(), r.data()); }, {{"std::complex", theirs}});
+}
+
+// Ordinary numbers, of which one in eight is another one
+void compareMixed(const char* what, void (*ours)(int, const zyn_complex16*, zyn_complex16*), auto peer,
+                  zyn_complex16 other) {
+  std::vector<zyn_complex16> a = numbers<zyn_complex16>(1000);
+  for (std::size_t i = 0; i < a.size(); i += 8) a[i] = other;
+  compareNumbers(what, ours, peer, a);
+}
+
+// Ordinary, tiny and huge numbers side by side: the tails of wave packets are tiny, and the steps of
+// complex-step derivatives.
+void compareSizes(const std::string& function, auto ours, auto peer) {
+  const struct {
+    const char* name;
+    double re, im;  // what both parts are multiplied by
+  } sizes[] = {
+      {", ordinary", 1, 1}, {", tiny", 1e-200, 1e-200}, {", steps", 1, 1e-200}, {", huge", 1e200, 1e200}};
+  for (const auto& [name, re, im] : sizes) {
+    std::vector<zyn_complex16> a = numbers<zyn_complex16>(1000);
+    for (zyn_complex16& z : a) z.re *= re, z.im *= im;
+    compareNumbers(function + name, ours, peer, a);
+  }
 }
 
 }  // namespace
@@ -148,4 +183,16 @@ BENCH(ComplexMixed) {
   compareMixed("Exp, NaNs", _arqzExp, exp, {NAN, NAN});
   compareMixed("Ln, zeros", _arqzLn, log, {0, 0});
   compareMixed("Cosh, large numbers", _arqzCosh, cosh, {705, 1});
+}
+
+BENCH(ComplexSizes) {
+  compareSizes("Mul", _arqzMul, [](auto a, auto b) { return a * b; });
+  compareSizes("Div", _arqzDiv, [](auto a, auto b) { return a / b; });
+  compareSizes("Pow", _arqzPow, [](auto a, auto b) { return std::pow(a, b); });
+  compareSizes("Sqrt", _arqzSqrt, [](auto z) { return std::sqrt(z); });
+  compareSizes("Ln", _arqzLn, [](auto z) { return std::log(z); });
+  compareSizes("Asin", _arqzAsin, [](auto z) { return std::asin(z); });
+  compareSizes("Acosh", _arqzAcosh, [](auto z) { return std::acosh(z); });
+  compareSizes("Atan", _arqzAtan, [](auto z) { return std::atan(z); });
+  compareSizes("Tanh", _arqzTanh, [](auto z) { return std::tanh(z); });
 }
