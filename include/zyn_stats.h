@@ -185,7 +185,8 @@ enum SSStatus {
   SSStatusNoMissingValueResults = -4060, /* neither simulated sets nor estimates */
   SSStatusNoPriorCount = -4061,
   SSStatusNoPrior = -4062,
-  SSStatusBadMissingValueCount = -4063, /* not the number of missing values */
+  /* not the number of missing values, of which C's NAN and NumPy's nan are none, since they are positive */
+  SSStatusBadMissingValueCount = -4063,
   SSStatusNoStreamQuantileParamCount = -4064,
   SSStatusNoStreamQuantileParams = -4065,
   SSStatusBadStreamQuantileParamCount = -4066,
@@ -374,8 +375,9 @@ void __eboSQuantilesFreeBuffers(SSTask* task);
 /* ---- Robust estimates: what most observations say, whatever a minority of others holds ----
 
    An observation with a NaN, an infinity or a value so far out that its square does not fit the type counts as
-   an outlier, and the results are those of the others alone. The unit of a variable does not matter, as long as
-   its variance fits the type. */
+   an outlier, and the results are those of the others alone: where values are missing, let MissingValues fill
+   them in first. The unit of a variable does not matter, as long as its variance fits the type. A variable that
+   never changes has the robust variance 0 and decides nothing. */
 
 /* The distances sqrt((x - m)' S (x - m)) of some observations x from a center m. No parameter asks for them:
    they serve callers who fill the record of a task themselves, and answer SSStatusBadParam to all others. */
@@ -389,9 +391,10 @@ SSCompute _ebodSSMahDistance, _ebosSSMahDistance;
    that comes to a stop with less than half of the observations grows once more from some more than half.
 
    The bound does not grow with the number of observations: of clean normal data it takes 19 % for outliers
-   with one variable, 13 % with two, 9 % with five and 7 % with twenty. An alpha of 0.05 / n leaves those out.
-   SSStatusTooManyOutliers: hardly any observation lies within the bound. SSStatusBadObservationCount: there
-   are less than 5 for each variable. */
+   with one variable (26 % of short data), 13 % with two, 9 % with five and 7 % with twenty. An alpha of
+   0.05 / n takes hardly any of them, and still finds what stands ten spreads off. SSStatusTooManyOutliers:
+   hardly any observation lies within the bound. SSStatusBadObservationCount: there are less than 5 for each
+   variable. */
 SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
 
 /* SSParamRobustMean and SSParamRobustCovariance of data with up to half of far outliers. Four parameters,
@@ -419,21 +422,22 @@ SSCompute _ebodSSPooledCovariance, _ebosSSPooledCovariance;
 /* What is left of the covariance of some variables, marked 1 in SSParamPartialCovIndices, when others, marked
    -1, are held fixed. Made from the covariance, or else from the correlation, of a task that needs no
    observations. The matrices have the variables marked 1; the partial correlation has the variances on its
-   diagonal. */
+   diagonal, and NaNs for a variable that never changes, which can't be held fixed either. */
 SSCompute _ebodSSPartialCovariance, _ebosSSPartialCovariance;
 
 /* SSParamParametrized gets a correlation matrix close to SSParamCorrelation, which may have negative
    eigenvalues, as when each correlation was estimated from other observations. Diagonals count as 1, but for
    that of a matrix packed by rows. Both matrices may be the same, unless a packed one would become a full
-   one. */
+   one. NaNs are refused: set the correlations of a variable that never changes to 0. */
 SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
 
 /* ---- Missing values ----
 
-   Missing is what holds a negative quiet NaN: -NAN in C, and the result of 0.0 / 0.0 on this processor. The
-   observations are taken for draws from a normal distribution of all variables, and simulated sets of values
-   stand for what is not known of the missing ones: estimate from each set what you are after, and the spread
-   of the results tells how much the missing values matter.
+   Missing is what holds a negative quiet NaN: -NAN in C, and the result of 0.0 / 0.0 on this processor. NAN in
+   C and nan in NumPy are positive and don't count. The observations are taken for draws from a normal
+   distribution of all variables, and simulated sets of values stand for what is not known of the missing ones:
+   estimate from each set what you are after, and the spread of the results tells how much the missing values
+   matter.
 
    Five parameters: the largest number of iterations for a first estimate of the distribution (0: 50), the
    number of rounds for each set (0: 30), the accuracy of the first estimate in spreads (0: 0.001), the number

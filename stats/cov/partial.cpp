@@ -30,7 +30,9 @@ class Given {
     const std::int64_t low = std::min(j, k), high = std::max(j, k);
     const T value =
         matrix_.storage == SSMatrixFull ? matrix_.values[high + low * matrix_.p] : matrix_(low, high);
-    return correlation_ && j != k ? value * std::sqrt(matrix_(j, j)) * std::sqrt(matrix_(k, k)) : value;
+    if (!correlation_ || j == k) return value;
+    const T a = std::sqrt(matrix_(j, j)), b = std::sqrt(matrix_(k, k));
+    return a == 0 || b == 0 ? 0 : value * a * b;  // what never changes has no correlation, but a covariance
   }
   // By columns
   void copy(const Members& rows, const Members& columns, T* block) const {
@@ -80,7 +82,7 @@ std::int32_t partialCovariance(const SSTask* task, std::uint64_t estimates, std:
   // Of a variable that those before it explain, rounding may leave a little variance, which is none.
   for (std::int64_t j = 0; j < nz; ++j) {
     const T left = zz[j + j * nz] * zz[j + j * nz], variance = given(z.variables[j], z.variables[j]);
-    if (left < 100 * std::numeric_limits<T>::epsilon() * variance) return SSStatusNotFactorized;
+    if (!(left >= 100 * std::numeric_limits<T>::epsilon() * variance)) return SSStatusNotFactorized;
   }
   LinearAlgebra<T>::potri("U", &nz, zz.data(), &nz, &info);
   if (info != 0) return SSStatusNotInverted;

@@ -187,26 +187,39 @@ TYPED_TEST(Covariances, PartialWithoutWhatOthersExplain) {
       }
 }
 
-// A copy, or a total beside its parts: what rounding leaves of their variance explains nothing.
+// Nothing can be held fixed along with a copy of itself, or with its parts, of which rounding may leave a
+// little variance, nor what never changes. A total that differs a little from the sum of its parts can.
 TYPED_TEST(Covariances, PartialGivenWhatDependsOnEachOther) {
   using T = TypeParam;
+  constexpr double small = sizeof(T) == sizeof(double) ? 1e-3 : 0.1;
   std::mt19937 random(1);
   std::normal_distribution<double> normal;
-  for (const bool total : {false, true})
+  for (const int kind : {0, 1, 2, 3})
     for (int set = 0; set < 50; ++set) {
       StatsTask<T> data(4, 100, SSStorageRows, [&](auto, auto) { return normal(random); });
-      for (std::int64_t i = 0; i < data.n; ++i) data(3, i) = data(1, i) + (total ? data(2, i) : 0);
+      for (std::int64_t i = 0; i < data.n; ++i) {
+        const T total = data(1, i) + data(2, i),
+                values[] = {0, data(1, i), total, total + T(small) * data(3, i)};
+        data(3, i) = values[kind];
+      }
+      const bool correlation = set % 2;
       data[SSParamMean];
-      data.array(SSParamCovariance, 16);
+      data.array(correlation ? SSParamCorrelation : SSParamCovariance, 16);
       auto& partial = data.array(SSParamPartialCovariance, 1);
-      data.integer(SSParamCovarianceStorage) = data.integer(SSParamPartialCovarianceStorage) = SSMatrixFull;
-      ASSERT_EQ(data.basic(SSEstimateCovariance, SSMethodOnePass), 0);
+      data.integer(correlation ? SSParamCorrelationStorage : SSParamCovarianceStorage) =
+          data.integer(SSParamPartialCovarianceStorage) = SSMatrixFull;
+      ASSERT_EQ(data.basic(correlation ? SSEstimateCorrelation : SSEstimateCovariance, SSMethodOnePass), 0);
       std::vector<std::int64_t> roles = {1, -1, -1, -1};
       __eboiSSEditTask(data.task(), SSParamPartialCovIndices, roles.data());
-      EXPECT_EQ(data.call(_ebodSSPartialCovariance, _ebosSSPartialCovariance, SSEstimatePartialCovariance,
-                          SSMethodPartialCovariance),
-                SSStatusNotFactorized);
-      EXPECT_EQ(partial[0], data.untouched);
+      const int status = data.call(_ebodSSPartialCovariance, _ebosSSPartialCovariance,
+                                   SSEstimatePartialCovariance, SSMethodPartialCovariance);
+      if (kind == 3) {
+        EXPECT_EQ(status, 0);
+        EXPECT_NEAR(partial[0], 1, 0.6);
+      } else {
+        EXPECT_EQ(status, SSStatusNotFactorized) << kind << ", " << set;
+        EXPECT_EQ(partial[0], data.untouched);
+      }
     }
 }
 
