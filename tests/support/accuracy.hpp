@@ -1,5 +1,6 @@
 // Errors in units in the last place, measured against MPFR over ranges of arguments.
 #pragma once
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <bit>
@@ -73,11 +74,25 @@ std::vector<T> even(T low, T high, int count) {
   return x;
 }
 
+// For messages: an exported name tells the accuracy too. The library takes the widest vectors that there are.
+template <class T, class F>
+std::string nameOf(F* function) {
+  Dl_info found;
+  const bool isExported = dladdr(reinterpret_cast<void*>(function), &found) != 0 && found.dli_sname;
+  const char* const bytes = __builtin_cpu_supports("avx512vl") ? "64"
+                            : __builtin_cpu_supports("avx2")   ? "32"
+                                                               : "16";
+  return std::string(isExported ? found.dli_sname : "a function") +
+         (sizeof(T) == sizeof(float) ? " of floats" : " of doubles") + ", on vectors of " + bytes +
+         " bytes, ";
+}
+
 template <class T>
 struct Worst {
   double error = 0;
   T argument = 0, result = 0;
   T second = 0;  // of a function of two arguments
+  std::string function = {};
 };
 // The largest error of a function of one argument. exact(x) gives the true value as a Real.
 template <class T, class F>
@@ -89,6 +104,7 @@ Worst<T> worstError(void (*function)(int, const T*, T*), const std::vector<T>& x
   for (std::size_t i = 0; i < x.size(); ++i)
     if (const double error = errorOf(y[i], exact(Real(static_cast<double>(x[i])))); !(error <= worst.error))
       worst = {error, x[i], y[i]};
+  worst.function = nameOf<T>(function);
   return worst;
 }
 
@@ -103,6 +119,7 @@ Worst<T> worstError(void (*function)(int, const T*, const T*, T*), const std::ve
     const Real value = exact(Real(static_cast<double>(a[i])), Real(static_cast<double>(b[i])));
     if (const double error = errorOf(r[i], value); !(error <= worst.error)) worst = {error, a[i], r[i], b[i]};
   }
+  worst.function = nameOf<T>(function);
   return worst;
 }
 
@@ -110,8 +127,9 @@ template <class T>
 testing::AssertionResult within(double bound, const Worst<T>& worst) {
   if (worst.error <= bound) return testing::AssertionSuccess();
   char text[200];
-  std::snprintf(text, sizeof text, "%.4g ulp at %.17g (%a), %.17g (%a), which gave %.17g; allowed are %.4g",
-                worst.error, double(worst.argument), double(worst.argument), double(worst.second),
-                double(worst.second), double(worst.result), bound);
-  return testing::AssertionFailure() << text;
+  std::snprintf(text, sizeof text,
+                "errs by %.4g at %.17g (%a), %.17g (%a), which gave %.17g; allowed are %.4g", worst.error,
+                double(worst.argument), double(worst.argument), double(worst.second), double(worst.second),
+                double(worst.result), bound);
+  return testing::AssertionFailure() << worst.function << text;
 }

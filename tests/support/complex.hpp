@@ -63,6 +63,7 @@ std::vector<C> around(C centre, int lowest, int count) {
 
 template <class C>
 struct WorstParts {
+  std::string function;
   double re = 0, im = 0;
   C argumentOfRe = {}, argumentOfIm = {}, secondOfRe = {}, secondOfIm = {}, resultOfRe = {}, resultOfIm = {};
 
@@ -79,7 +80,7 @@ WorstParts<C> worstParts(Function<C> function, const std::vector<C>& a,
                          double (*errorOf)(PartOf<C>, const Real&) = ulpError<PartOf<C>>) {
   std::vector<C> r(a.size());
   function(static_cast<int>(a.size()), a.data(), r.data());
-  WorstParts<C> worst;
+  WorstParts<C> worst{nameOf<PartOf<C>>(function)};
   MpcNumber value;
   for (std::size_t i = 0; i < a.size(); ++i) {
     exact(value, MpcNumber(a[i]), MPC_RNDNN);
@@ -93,7 +94,7 @@ WorstParts<C> worstParts(Function2<C> function, const std::vector<C>& a, const s
                          double (*errorOf)(PartOf<C>, const Real&) = ulpError<PartOf<C>>) {
   std::vector<C> r(a.size());
   function(static_cast<int>(a.size()), a.data(), b.data(), r.data());
-  WorstParts<C> worst;
+  WorstParts<C> worst{nameOf<PartOf<C>>(function)};
   MpcNumber value;
   for (std::size_t i = 0; i < a.size(); ++i) {
     exact(value, MpcNumber(a[i]), MpcNumber(b[i]), MPC_RNDNN);
@@ -110,9 +111,9 @@ testing::AssertionResult within(double bound, const WorstParts<C>& worst) {
   const C r = real ? worst.resultOfRe : worst.resultOfIm;
   char text[300];
   std::snprintf(text, sizeof text,
-                "errors of %.4g and %.4g, the larger at (%.17g, %.17g), (%.17g, %.17g), "
+                "has errors of %.4g and %.4g, the larger at (%.17g, %.17g), (%.17g, %.17g), "
                 "which gave (%.17g, %.17g); allowed are %.4g",
                 worst.re, worst.im, double(a.re), double(a.im), double(b.re), double(b.im), double(r.re),
                 double(r.im), bound);
-  return testing::AssertionFailure() << text;
+  return testing::AssertionFailure() << worst.function << text;
 }

@@ -38,6 +38,7 @@ void check(const FloatCase& c) {
     Worst<float>& w = worst[x[i] > c.reach];
     if (!(error <= w.error)) w = {error, x[i], y[i]};
   }
+  worst[0].function = worst[1].function = nameOf<float>(c.function);
   EXPECT_TRUE(within(c.within, worst[0])) << c.name;
   EXPECT_TRUE(within(c.beyond, worst[1])) << c.name << " of large arguments";
 }
