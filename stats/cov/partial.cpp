@@ -8,7 +8,7 @@
 namespace stats {
 namespace {
 
-// The variables of one role, and the matrix of the covariances between those of two.
+// The variables of one role: 1 for X, -1 for Z
 struct Members {
   const Buffer<std::int64_t> variables;
   std::int64_t count = 0;

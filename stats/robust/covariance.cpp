@@ -33,7 +33,7 @@ struct RobustParams {
 };
 
 // Scales the distances, and gives each observation its weight: 1 up to the distance M, (1 - ((d - M)/K)^2)^2
-// up to M + K, and 0 beyond. The sum of the squares by which weights have changed.
+// up to M + K, and 0 beyond. Returns the sum of the squared changes of the weights.
 template <class T>
 WIDEST T weigh(T* distances, std::int64_t n, T scale, T inner, T width, T* weights) {
   const T inverse = 1 / width;
@@ -46,31 +46,19 @@ WIDEST T weigh(T* distances, std::int64_t n, T scale, T inner, T width, T* weigh
   });
 }
 
-// How many variables the distances are made of, since those that never change or follow from others add
-// nothing: the trace of the covariance times its inverse.
-template <class T>
-std::int32_t findRank(std::int64_t p, const T* covariance, std::int64_t& rank) {
-  const Buffer<T> inverse(p * p);
-  if (!inverse) return SSStatusNoMemory;
-  std::copy_n(covariance, p * p, inverse.data());
-  if (const std::int32_t status = invertInUnits(p, inverse.data())) return status;
-  double trace = 0;
-  for (std::int64_t k = 0; k < p; ++k)
-    for (std::int64_t j = k; j < p; ++j)
-      trace += (j == k ? 1.0 : 2.0) * inverse[j + k * p] * covariance[j + k * p];
-  rank = trace > 1 ? std::min<std::int64_t>(p, std::llround(trace)) : 1;
-  return SSStatusOk;
-}
-
 template <class T>
 std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& params,
                      const zyn_threading* services, T* mean, T* covariance) {
   const std::int64_t p = x.p, n = x.n, threads = threadsFor(p * n, services);
+  // Variables that never change or follow from others add nothing to distances.
   std::int64_t rank;
-  if (const std::int32_t status = findRank(p, covariance, rank)) return status;
+  const Buffer<T> inverse(p * p);
+  if (!inverse) return SSStatusNoMemory;
+  std::copy_n(covariance, p * p, inverse.data());
+  if (const std::int32_t status = invertInUnits(p, inverse.data(), &rank)) return status;
   const Biweight biweight = fitBiweight(rank, params.breakdown, params.rejection);
   const T inner = biweight.inner, width = biweight.width;
-  // This many of the distances are scaled to lie within the quantile that belongs to them.
+  // Distances are scaled so that the one of this rank, next to their median, is what it is for normal data.
   const std::int64_t middle = (p + n + 1) / 2;
   const T quantile = std::sqrt(__ebodChi2ICDF(rank, static_cast<double>(middle) / (n + 1)));
   const Buffer<T> distances(n), weights(n);
@@ -93,7 +81,7 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
     change = weigh(distances.data(), n, scale, inner, width, weights.data());
     const T squares = sum<T>(n, [&](std::int64_t i) {
       const T square = weights[i] * (distances[i] * distances[i]);
-      return weights[i] > 0 ? square : 0;  // 0 times infinity is none
+      return weights[i] > 0 ? square : 0;  // without a weight the distance may be infinite
     });
     status = estimateRobustly(x, weights.data(), rank / squares, services, mean, covariance);
     if (status) return status;

@@ -154,12 +154,12 @@ class Search {
 
   // Whether every variable that varies does so among the members
   bool membersVary() const {
-    std::int64_t any = 0;
-    while (any < x_.n - 1 && members_[any] == 0) ++any;
+    std::int64_t member = 0;
+    while (member < x_.n - 1 && members_[member] == 0) ++member;
     for (std::int64_t j = 0; j < x_.p; ++j) {
       bool varies = false, membersVary = false;
       for (std::int64_t i = 0; i < x_.n && !membersVary; ++i)
-        if (x_(j, i) != x_(j, any)) {
+        if (x_(j, i) != x_(j, member)) {
           varies = true;
           membersVary = members_[i] != 0;
         }

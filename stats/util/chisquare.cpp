@@ -193,7 +193,7 @@ double __ebodChi2CDF(double df, double x) {
 
 double __ebodChi2PDF(double df, double x) {
   constexpr double ln2 = 0.6931471805999999;  // to ten digits
-  if (!(x > 0) || std::isinf(x)) return 0;
+  if (!(x > 0) || std::isinf(x) || std::isinf(df)) return 0;
   const double a = 0.5 * df;
   if (a >= 30) return exponential(logOfFactor(a, 0.5 * x) - logarithm(x));
   return exponential((a - 1) * logarithm(x) - 0.5 * x - a * ln2 - __ebodLGamma(a));

@@ -42,6 +42,24 @@ void invert3(T* m) {
   m[8] = (a * f - e * e) / determinant;
 }
 
+// In ascending order. Of the matrix only the triangle above the diagonal is lost.
+template <class T>
+std::int32_t findEigenvalues(std::int64_t p, T* c, T* eigenvalues) {
+  if (p == 1) {
+    eigenvalues[0] = c[0];
+    return SSStatusOk;
+  }
+  const Buffer<T> buffer(4 * p);
+  if (!buffer) return SSStatusNoMemory;
+  T *const diagonal = buffer.data(), *const work = diagonal + p;
+  for (std::int64_t j = 0; j < p; ++j) diagonal[j] = c[j + j * p];
+  const std::int64_t room = 3 * p;
+  std::int64_t info;
+  LinearAlgebra<T>::syev("N", "U", &p, c, &p, eigenvalues, work, &room, &info);
+  for (std::int64_t j = 0; j < p; ++j) c[j + j * p] = diagonal[j];
+  return info == 0 ? SSStatusOk : SSStatusNoEigenvalues;
+}
+
 }  // namespace
 
 template <class T>
@@ -53,19 +71,12 @@ std::int32_t testRank(std::int64_t p, T* c) {
     c[0] = tiny;
     return SSStatusOk;
   }
-  const Buffer<T> buffer(5 * p);
-  if (!buffer) return SSStatusNoMemory;
-  T *const eigenvalues = buffer.data(), *const diagonal = eigenvalues + p, *const work = diagonal + p;
-  for (std::int64_t j = 0; j < p; ++j) diagonal[j] = c[j + j * p];
-  const std::int64_t room = 3 * p;
-  std::int64_t info;
-  LinearAlgebra<T>::syev("N", "U", &p, c, &p, eigenvalues, work, &room,
-                         &info);  // leaves the lower triangle alone
-  if (info != 0) return SSStatusNoEigenvalues;
-  for (std::int64_t j = 0; j < p; ++j) c[j + j * p] = diagonal[j];
+  const Buffer<T> eigenvalues(p);
+  if (!eigenvalues) return SSStatusNoMemory;
+  if (const std::int32_t status = findEigenvalues(p, c, eigenvalues.data())) return status;
   if (!(eigenvalues[0] <= Limits<T>::positive)) return SSStatusOk;
-  T* const end = eigenvalues + p;
-  const T* const usable = std::find_if(eigenvalues + 1, end, [=](T value) { return value >= tiny; });
+  T* const end = eigenvalues.data() + p;
+  const T* const usable = std::find_if(eigenvalues.data() + 1, end, [=](T value) { return value >= tiny; });
   if (usable == end) return SSStatusRankTooLow;
   for (std::int64_t j = 0; j < p; ++j) c[j + j * p] += T(0.01) * *usable;
   return SSStatusOk;
@@ -85,9 +96,11 @@ std::int32_t invert(std::int64_t p, T* c) {
 }
 
 template <class T>
-std::int32_t invertInUnits(std::int64_t p, T* c) {
-  const Buffer<T> units(p);  // powers of two, which change no digit; 0 without a variance
-  if (!units) return SSStatusNoMemory;
+std::int32_t invertInUnits(std::int64_t p, T* c, std::int64_t* rank) {
+  const Buffer<T> buffer(2 * p);
+  if (!buffer) return SSStatusNoMemory;
+  // Powers of two, which change no digit; 0 without a variance
+  T *const units = buffer.data(), *const eigenvalues = units + p, *const end = eigenvalues + p;
   for (std::int64_t j = 0; j < p; ++j) {
     const T variance = c[j + j * p];
     units[j] = variance == 0 ? 0 : std::isnormal(variance) ? std::ldexp(T(1), -std::ilogb(variance) / 2) : 1;
@@ -99,8 +112,19 @@ std::int32_t invertInUnits(std::int64_t p, T* c) {
   scale();
   for (std::int64_t j = 0; j < p; ++j)
     if (units[j] == 0) c[j + j * p] = 1;
-  std::int32_t status = testRank(p, c);
-  if (!status) status = invert(p, c);
+  if (const std::int32_t status = findEigenvalues(p, c, eigenvalues)) return status;
+
+  // Where variables follow from others, rounding leaves eigenvalues of either sign. A little more on the
+  // diagonal covers them, so that whoever breaks the rule is far out still.
+  constexpr T rounding = sizeof(T) == sizeof(double) ? 0x1p-38 : 0x1p-16;
+  const T least = std::max(rounding * end[-1], -2 * eigenvalues[0]);
+  const T* const usable = std::find_if(eigenvalues, end, [=](T value) { return value > least; });
+  if (usable == end) return SSStatusRankTooLow;
+  for (std::int64_t j = 0; usable > eigenvalues && j < p; ++j)
+    c[j + j * p] += std::max(T(0.01) * *usable, least);
+  if (rank) *rank = end - usable - std::count(units, eigenvalues, T(0));
+
+  const std::int32_t status = invert(p, c);
   scale();  // an inverse returns by the same factors
   return status;
 }
@@ -109,8 +133,8 @@ template std::int32_t testRank(std::int64_t, double*);
 template std::int32_t testRank(std::int64_t, float*);
 template std::int32_t invert(std::int64_t, double*);
 template std::int32_t invert(std::int64_t, float*);
-template std::int32_t invertInUnits(std::int64_t, double*);
-template std::int32_t invertInUnits(std::int64_t, float*);
+template std::int32_t invertInUnits(std::int64_t, double*, std::int64_t*);
+template std::int32_t invertInUnits(std::int64_t, float*, std::int64_t*);
 
 }  // namespace stats
 

@@ -10,9 +10,10 @@ std::int32_t testRank(std::int64_t p, T* covariance);
 template <class T>
 std::int32_t invert(std::int64_t p, T* covariance);
 
-// Both, with all variables in like units: the test takes a variance of a billionth for none, and would lift
-// it. A variable that has none gets no part in the inverse.
+// The inverse of any covariance, with all variables in like units: the test above takes a variance of a
+// billionth for none. A variable that never changes has no part in it, and one that follows from others next
+// to none. `rank` gets the number of variables without these.
 template <class T>
-std::int32_t invertInUnits(std::int64_t p, T* covariance);
+std::int32_t invertInUnits(std::int64_t p, T* covariance, std::int64_t* rank = nullptr);
 
 }  // namespace stats

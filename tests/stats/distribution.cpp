@@ -77,6 +77,7 @@ TEST(ChiSquare, ManyDegreesOfFreedom) {
       EXPECT_LE(__ebodChi2CDF(df, x * (1 - 1e-14)), p + 1e-14) << df;
       EXPECT_GE(__ebodChi2CDF(df, x * (1 + 1e-14)), p - 1e-14) << df;
     }
+  EXPECT_EQ(__ebodChi2ICDF(INFINITY, 0.5), INFINITY);
   EXPECT_EQ(__ebodChi2ICDF(5e-324, 0.5), 0);
   EXPECT_LT(__ebodChi2ICDF(1e-300, 0.5), 1e-300);
   EXPECT_LT(__ebodChi2ICDF(3, 5e-324), 1e-9);

@@ -176,15 +176,21 @@ TYPED_TEST(Robust, CovarianceIsThatOfTheCleanPart) {
 // What never changes or follows from the others tells nothing about these.
 TYPED_TEST(Robust, FurtherVariablesWithoutNews) {
   using T = TypeParam;
-  for (int kind = 0; kind < 3; ++kind) {
-    Planted<T> data(3, 2000, 0, SSStorageRows);
-    for (std::int64_t i = 0; i < data.n; ++i)
-      data(2, i) = kind == 0 ? 7 : kind == 1 ? data(0, i) : data(0, i) + data(1, i);
+  for (int kind = 0; kind < 4; ++kind) {
+    Planted<T> data(4, 2000, 100, SSStorageRows);
+    for (std::int64_t i = 0; i < data.n; ++i) {
+      const T a = data(0, i), b = data(1, i), further[][2] = {{7, b}, {a, b}, {a + b, a - b}, {7, 0}};
+      for (const int j : {2, 3}) data(j, i) = further[kind][j - 2];
+    }
     data[SSParamRobustMean];
-    auto& covariance = data.array(SSParamRobustCovariance, 9);
+    auto& covariance = data.array(SSParamRobustCovariance, 16);
     data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
     ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
-    for (const int j : {0, 1}) EXPECT_NEAR(covariance[4 * j] / expected(j, j), 1, 0.08) << kind;
+    for (const int j : {0, 1}) EXPECT_NEAR(covariance[5 * j] / expected(j, j), 1, 0.15) << kind;
+    auto& weights = data.array(SSParamOutlierWeights, data.n);
+    ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+    EXPECT_EQ(std::count(weights.begin(), weights.begin() + 100, 0), 100);
+    EXPECT_LT(std::count(weights.begin(), weights.end(), 0), 400);
   }
 }
 
