@@ -21,30 +21,24 @@ class Accumulator {
  public:
   Accumulator(const Observations<const T>& x, const T* weights) : x_(x), weights_(weights) {}
 
-  // `piece` is one more state, for long groups.
+  // `piece` is one more state.
   void take(Groups::Members members, const Running<T>& group, const Running<T>& piece, T* scratch) const {
-    // Direct sums cost less, but lose digits when the means are far from zero.
-    constexpr std::int64_t few = 200000, length = longestPiece<T>;
     group.clear(false);
     if (members.count == 0) return;
-    if (members.count > length) {
-      for (; members.count > 0; members.first += length, members.count -= length) {
-        piece.clear(false);
-        addRunning({members.first, std::min(members.count, length)}, piece, scratch, true);
-        merge(group, piece, false);
-      }
-      return multiplyMeans(group);
+    if (members.count <= longestPiece<T>) {
+      constexpr std::int64_t few = 200000;
+      const bool direct = x_.n <= few;
+      direct ? addDirectly(members, group, scratch) : addRunning(members, group, scratch, false);
+      if (!direct) multiplyMeans(group);
+      if (keepsDigits(members, group, direct)) return;
+      group.clear(false);
     }
-    const bool direct = x_.n <= few;
-    if (direct) {
-      addDirectly(members, group, scratch);
-    } else {
-      addRunning(members, group, scratch, false);
-      multiplyMeans(group);
+    for (std::int64_t count; members.count > 0; members.first += count, members.count -= count) {
+      count = std::min(members.count, longestPiece<T>);
+      piece.clear(false);
+      addRunning({members.first, count}, piece, scratch, true);
+      merge(group, piece, false);
     }
-    if (keepsDigits(members, group, direct)) return;
-    group.clear(false);
-    addRunning(members, group, scratch, true);
     multiplyMeans(group);
   }
 

@@ -25,10 +25,11 @@ class Usable {
 
  private:
   std::int64_t total_;
-  Buffer<std::int64_t> places_;  // of these observations among all, and what variables are multiplied by;
-  Buffer<T> units_;              // both null when the caller's own will do
+  // Null when the caller's own observations will do:
+  Buffer<std::int64_t> places_;  // of these observations among all
+  Buffer<T> units_;              // that variables are multiplied by
   Buffer<T> values_, ownWeights_;
-  bool complete_;
+  bool complete_;  // last, since finding out fills the others
 
   T unit(std::int64_t j) const { return units_ ? units_[j] : 1; }
   bool copy(const Observations<const T>& all);
