@@ -127,7 +127,8 @@ void onSeveralThreads(const Block& all, std::uint32_t start, std::uint32_t count
   all.jump(start, start + count);
 }
 
-// Requests of so many points are shared if there are several threads. The numbers show it, see below.
+// Whether threads may share so large a request. Callers see these limits, so they must stay: beyond them
+// numbers have 32 bits in place of 31 (see doubles() below), whether or not threads are worth their while.
 bool isShared(std::uint32_t points, std::uint32_t dimension) {
   static constexpr std::uint32_t tooFew[][2] = {{131072, 250}, {8192, 500}, {256, 1000}, {64, 2000},
                                                 {32, 4000},    {8, 16000},  {2, 32000}};

@@ -2,9 +2,9 @@
 //
 //   const Registration<R250> registration(BrngR250, ROUTINES(R250), {.seedCount = 252});
 //
-// Only its id and its routines, which callers see, are declared in zyn_rng.h. The size of its streams follows from
-// its state. A state with isSound() is asked whether the generator can go on from what a damaged image may have
-// left there.
+// Only its id and its routines, which callers see, are declared in zyn_rng.h. The size of its streams follows
+// from its state. A state with isSound() is asked whether the generator can go on from what a damaged image
+// may have left there.
 #pragma once
 #include "rng/stream/stream.hpp"
 

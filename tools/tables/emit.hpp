@@ -1,5 +1,5 @@
-// How generators print tables: as C++ arrays of exact hexadecimal constants, named by the reader's role
-// for them. A generator is one program that prints one header to its standard output.
+// How generators print tables: as C++ arrays of exact hexadecimal constants. A generator is one program that
+// prints one header to its standard output.
 #pragma once
 #include <cerrno>  // program_invocation_short_name
 #include <cstdio>

@@ -13,8 +13,8 @@ void powers(const char* name, int count, int digits = std::numeric_limits<T>::di
     row[1] = (power - row[0]).template to<T>();
   });
 }
-// 2^(j/count) as one number, less j in the lowest places of its exponent and the highest of its fraction: a
-// kernel adds a whole k = j + count * m there.
+// 2^(j/count) as one number, from whose bits j is taken off where exponent and fraction meet. A kernel adds
+// the whole k = j + count * m there, which restores j and multiplies by 2^m.
 template <class T, class Bits>
 void nearestPowers(const char* name, int count) {
   table<T, 1>(name, count, [=](int j, T(&row)[1]) {

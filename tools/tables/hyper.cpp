@@ -1,4 +1,5 @@
-// Tables of the hyperbolic functions. Rows that are known are taken as they are, the others fitted.
+// Tables of the hyperbolic functions. The rows that are listed stay as they are, since last digits of results
+// depend on them; the others are fitted.
 #include <algorithm>
 #include <array>
 #include <limits>
@@ -24,8 +25,8 @@ static void table(const char* name, int rows, const Known<T, columns>& known, F 
   });
 }
 
-// f around j ln 2 / 16 by cubics whose first coefficient is what twice the third lacks, up to row `less`
-// those of f(x) - x
+// Cubics for f around the points j ln 2 / 16. As f is its own second derivative, its value is nearly twice
+// the third coefficient, and the first holds only what that lacks. Rows before `less` are for f(x) - x.
 template <class F>
 static void cubics(const char* name, const Known<float, 4>& known, int less, F f) {
   table<float, 4>(name, 256, known, [&](int j, float(&row)[4]) {

@@ -14,8 +14,9 @@
 #include "tools/tables/emit.hpp"
 #include "tools/tables/fit.hpp"
 
-// Some rows were fitted with the rounding of their coefficients in view. They are kept, from the rest of the
-// first coefficient on, and serve their mirror images as well.
+// Rows that were fitted with the rounding of their coefficients in view, without the first coefficient's
+// upper part. They stay as they are, since last digits of results depend on them, and serve their mirror
+// images too.
 // clang-format off
 static const std::map<int, std::array<float, 5>> settledFloat = {
   {0, {0, 0, 0, 0x1.5559bap-2, 0}},
