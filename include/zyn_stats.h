@@ -354,7 +354,8 @@ SSCompute _ebodSSBasic, _ebosSSBasic;
 /* Quantiles, and the sorted observations that they lie between: order 0.5 of 1, 2, 3, 4 is 2.5. */
 SSCompute _ebodSSQuantiles, _ebosSSQuantiles;
 /* The first of the quantile orders, with the weights of the observations, for every variable. It may lie
-   between two values, in proportion to the weights: 10 and 20 with weights 1 and 3 have the median 13.3. */
+   between two values, in proportion to the weights: 10 and 20 with weights 1 and 3 have the median 13.3. A
+   weight that is no number leaves a NaN. */
 SSCompute _ebodSSWMedian, _ebosSSWMedian;
 /* Sorted copies; in place when they are to stand where the observations are. */
 SSCompute _ebodSSSort, _ebosSSSort;
@@ -375,9 +376,10 @@ void __eboSQuantilesFreeBuffers(SSTask* task);
 /* ---- Robust estimates: what most observations say, whatever a minority of others holds ----
 
    An observation with a NaN, an infinity or a value so far out that its square does not fit the type counts as
-   an outlier, and the results are those of the others alone: where values are missing, let MissingValues fill
-   them in first. The unit of a variable does not matter, as long as its variance fits the type. Variables that
-   never change, whose robust variance is 0, or that follow from others add nothing to distances. */
+   an outlier, as does one whose weight is no number, and the results are those of the others alone: where values
+   are missing, let MissingValues fill them in first. The unit of a variable does not matter, as long as its
+   variance fits the type. Variables that never change, whose robust variance is 0, or that follow from others
+   add nothing to distances. */
 
 /* The distances sqrt((x - m)' S (x - m)) of some observations x from a center m. No parameter asks for them:
    they serve callers who fill the record of a task themselves, and answer SSStatusBadParam to all others. */

@@ -5,6 +5,7 @@
 // range that holds it again and again.
 #pragma once
 #include <cmath>
+#include <limits>
 
 #include "stats/common/observations.hpp"
 #include "stats/order/select.hpp"
@@ -27,6 +28,7 @@ class WeightedQuantile {
       : x_(x), n_(n), order_(order), whole_(whole), target_(whole * order) {}
 
   T find() {
+    if (!std::isfinite(whole_)) return std::numeric_limits<T>::quiet_NaN();
     narrow();
     if (!std::is_sorted(x_ + left_, x_ + right_))
       std::sort(x_ + left_, x_ + right_);  // equal values can be many

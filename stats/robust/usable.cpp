@@ -18,11 +18,18 @@ constexpr T least = 1 / (most<T> * std::numeric_limits<T>::epsilon());
 
 template <class T>
 WIDEST bool allFit(const T* values, std::int64_t n) {
+  constexpr T low = least<T>, high = most<T>;
   Key<T> amiss = 0;
   for (std::int64_t i = 0; i < n; ++i) {
     const T size = std::fabs(values[i]);
-    amiss |= ((size > least<T>)&(size < most<T>)) | (size == 0) ? 0 : 1;
+    amiss |= (size > low && size < high) || size == 0 ? 0 : 1;
   }
+  return amiss == 0;
+}
+template <class T>
+WIDEST bool allFinite(const T* values, std::int64_t n) {
+  Key<T> amiss = 0;
+  for (std::int64_t i = 0; i < n; ++i) amiss |= std::isfinite(values[i]) ? 0 : 1;
   return amiss == 0;
 }
 
@@ -45,7 +52,11 @@ T chooseUnit(const Observations<const T>& all, std::int64_t j, Key<T>* keys) {
 
 template <class T>
 Usable<T>::Usable(const Observations<const T>& all, const T* weights)
-    : x(all), weights(weights), total_(all.n), complete_(allFit(all.values, all.p * all.n) || copy(all)) {}
+    : x(all),
+      weights(weights),
+      total_(all.n),
+      complete_((allFit(all.values, all.p * all.n) && (!weights || allFinite(weights, all.n))) || copy(all)) {
+}
 
 template <class T>
 bool Usable<T>::copy(const Observations<const T>& all) {
@@ -56,7 +67,7 @@ bool Usable<T>::copy(const Observations<const T>& all) {
   for (std::int64_t j = 0; j < all.p; ++j) units_[j] = chooseUnit(all, j, keys.data());
   std::int64_t count = 0;
   for (std::int64_t i = 0; i < all.n; ++i) {
-    bool usable = true;
+    bool usable = !weights || std::isfinite(weights[i]);
     for (std::int64_t j = 0; j < all.p; ++j) usable = usable && std::fabs(all(j, i) * units_[j]) < most<T>;
     if (usable) places_[count++] = i;
   }

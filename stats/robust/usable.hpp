@@ -1,6 +1,6 @@
-// The observations that a robust estimate can judge: those whose values are all numbers, and not so far out
-// that their squares overflow. A variable in units so small or large that squares would vanish or overflow
-// all the same is taken in others, by a power of two, which changes no digit.
+// The observations that a robust estimate can judge: those whose weight and values are all numbers, and not
+// so far out that their squares overflow. A variable in units so small or large that squares would vanish or
+// overflow all the same is taken in others, by a power of two, which changes no digit.
 #pragma once
 #include "common/memory.hpp"
 #include "stats/common/observations.hpp"

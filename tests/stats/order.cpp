@@ -163,6 +163,16 @@ TYPED_TEST(StatsOrder, WeightedMedian) {
                     std::fabs(result[j] - c.result - j) < 2e-6 * (sizeof(T) == 4))
             << result[j] << " for " << c.result + j;
     }
+  // A weight that is no number leaves no median.
+  for (const T weight : {T(NAN), inf}) {
+    StatsTask<T> t(1, 100, SSStorageRows, [](auto, auto i) { return i; });
+    t.weights.assign(100, 1);
+    t.weights[7] = weight;
+    t.array(SSParamQuantileOrders, 1)[0] = 0.5;
+    std::vector<T>& result = t[SSParamQuantiles];
+    ASSERT_EQ(t.call(_ebodSSWMedian, _ebosSSWMedian, 0, 0), 0);
+    EXPECT_TRUE(std::isnan(result[0]));
+  }
 }
 
 TYPED_TEST(StatsOrder, AbsoluteDeviations) {

@@ -104,6 +104,22 @@ TYPED_TEST(Robust, NoNumbers) {
     EXPECT_EQ(all[SSParamOutlierWeights][i], isStrange(i) ? 0 : clean[SSParamOutlierWeights][place(i)]) << i;
 }
 
+TYPED_TEST(Robust, AWeightThatIsNoNumberCountsAsAMissingValue) {
+  using T = TypeParam;
+  Planted<T> data(2, 100, 20, SSStorageRows), other(2, 100, 20, SSStorageRows);
+  data.weights.assign(100, 1);
+  other.weights.assign(100, 1);
+  data.weights[30] = NAN;
+  data.weights[50] = std::numeric_limits<T>::infinity();
+  other(0, 30) = other(1, 50) = NAN;
+  for (StatsTask<T>* const task : {&data, &other}) {
+    task->array(SSParamOutlierWeights, 100);
+    ASSERT_EQ(task->call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection),
+              0);
+  }
+  EXPECT_EQ(data[SSParamOutlierWeights], other[SSParamOutlierWeights]);
+}
+
 // An outlier is one in any variable, also in one whose unit makes it look small.
 TYPED_TEST(Robust, UnitsDontMatter) {
   using T = TypeParam;
