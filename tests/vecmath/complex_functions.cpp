@@ -122,6 +122,21 @@ TEST(ComplexFunctions, Inverse) {
   sweep(inverse<zyn_complex16>(), doubles);
 }
 
+// Parts of any size, alone or beside an ordinary one, or beside one that is 1: there the inverse functions
+// have their branch points, and the logarithm is half of a tiny square.
+TEST(ComplexFunctions, PartsOfAnySize) {
+  const auto any = ofSizes<zyn_complex16>(-1074, 1023, 1000);
+  auto beside = any, besideOne = any;
+  for (std::size_t i = 0; i < any.size(); ++i) {
+    const auto part = i % 2 == 0 ? &zyn_complex16::re : &zyn_complex16::im;
+    beside[i].*part = std::ldexp(any[i].*part, -std::ilogb(any[i].*part) + static_cast<int>(i % 7) - 3);
+    besideOne[i].*part = i % 4 < 2 ? 1 : -1;
+  }
+  auto functions = inverse<zyn_complex16>();
+  functions.push_back({"Ln", ACCURACIES_z(Ln), mpc_log, 0.51});
+  sweep(functions, {any, beside, besideOne});
+}
+
 // f(x + ih) = f(x) + ih f'(x) for steps so small that nothing is lost
 TEST(ComplexFunctions, StepsGiveDerivatives) {
   struct Step {

@@ -8,16 +8,11 @@
 
 namespace vecmath {
 
-// number * 2^(256 power)
-struct ScaledF64 {
-  LongF64 number;
-  F64 power;
-};
 struct AnySize {  // for functions that are computed with them where other numbers don't serve
   using Again = ScaledF64;
   template <class V>
-  static Integers<V> serves(V x, V y) {  // zeros stand for lanes that are served already
-    return areFinite(x, y) & ((x != 0) | (y != 0));
+  static Integers<V> serves(V x, V y) {
+    return isToServe(x, y);
   }
 };
 inline ScaledF64 flipSign(ScaledF64 a, F64 sign) { return {flipSign(a.number, sign), a.power}; }

@@ -36,6 +36,12 @@ Integers<V> areFinite(V x, V y) {
   return ~(isInfinite(x) | isInfinite(y) | unordered(x, y));
 }
 
+// Marks finite numbers. Zeros stand for lanes that are served already.
+template <class V>
+Integers<V> isToServe(V x, V y) {
+  return areFinite(x, y) & ((x != 0) | (y != 0));
+}
+
 // f of both halves of a vector of floats, in doubles
 inline C32 byHalves(auto f, const auto&... z) {
   const C64 low = f(C64{widenLow(z.re), widenLow(z.im)}...),
@@ -69,7 +75,7 @@ struct Elementary : F, ElementaryKernel<V> {
 
   static Integers<V> eval(Numbers z, Numbers& r) {
     const Integers<V> left = leftAside(z);
-    return left | compute(harmless(z, left), r);
+    return signs(~left) == 0 ? left : left | compute(harmless(z, left), r);
   }
   // Vectors without such lanes, nearly all, need nothing made harmless.
   template <class Vector, int n>
@@ -99,7 +105,7 @@ struct Elementary : F, ElementaryKernel<V> {
       else
         r = select(served, of(z), r);
       left &= ~served;
-      left |= (isInfinite(r.re) | isInfinite(r.im)) & areFinite(z.re, z.im);
+      left |= served & areFinite(z.re, z.im) & ~areFinite(r.re, r.im);
     }
     return left;
   }
@@ -163,6 +169,7 @@ template <class F, auto function>
 struct Exchanged {
   static constexpr auto single = function;
   static constexpr bool realStaysReal = true;
+  static constexpr bool hasRoots = requires { requires F::hasRoots; };
   template <class V>
   static Integers<V> pole(V x, V y) requires requires {
     F::pole(y, x);
@@ -177,6 +184,7 @@ struct Exchanged {
     const C64 r = F::far({z.im, z.re});
     return {r.im, r.re};
   }
+  static I64 isBranch(F64 x, F64 y) { return F::isBranch(y, x); }
 };
 
 }  // namespace vecmath

@@ -36,17 +36,15 @@ N size(F64 x) {
 }
 
 // Doubles of other sizes are served on vectors too. Tiny parts are the steps of complex-step derivatives: one
-// part of the result is proportional to them, and the other one doesn't notice them. So larger ones stand in,
-// and what is tiny of the result is made as much smaller. From 2^60 on the functions are what F::far says.
+// part of the result is proportional to them, or at a branch point to their root, and the other one doesn't
+// notice them. So larger ones stand in, and what is tiny of the result is made as much smaller. From 2^60 on
+// the functions are what F::far says.
 template <class F>
 struct Everywhere : F {
   struct Again;
   static I32 serves(F32, F32) { return I32{}; }
   static I64 serves(F64 x, F64 y) {
-    const F64 larger = max(abs(x), abs(y)), most = min(max(larger, constant<1.0>), constant<0x1p60>);
-    // No derivative is smaller than 1 / 2 most^2.
-    const auto vanishes = [=](F64 part) { return (part != 0) & (abs(part) < 0x1p-1021 * most * most); };
-    return larger < 0x1p60 ? (larger != 0) & (larger != 1) & ~vanishes(x) & ~vanishes(y) : isFar(x, y);
+    return F::hasRoots ? isToServe(x, y) : isToServe(x, y) & ~F::isBranch(x, y);
   }
   template <class N>
   static C64 of(const C64& z) {
@@ -55,12 +53,12 @@ struct Everywhere : F {
   template <class N>
   requires std::is_same_v<N, Again>
   static C64 of(const C64& z) {
-    const I64 far = max(abs(z.re), abs(z.im)) >= 0x1p60;
-    const StandIn x(masked(~far, z.re)), y(masked(~far, z.im));
+    const I64 far = max(abs(z.re), abs(z.im)) >= 0x1p60, branch = F::isBranch(z.re, z.im);
+    const StandIn x(masked(~far, z.re), branch), y(masked(~far, z.im), branch);
     const C64 r = F::template of<LongF64>({x.part, y.part});
     // Next to zero each part follows its own, else both follow the tiny one.
     const auto part = [](F64 r, F64 own, const StandIn& x, const StandIn& y) {
-      return select(abs(r) < 0x1p-80, r * select(abs(own) < 0x1p-40, x.back, y.back), r);
+      return select(abs(r) < 0x1p-80, select(abs(own) < 0x1p-40, x.backFrom(r), y.backFrom(r)), r);
     };
     const C64 near = {part(r.re, z.re, x, y), part(r.im, z.im, y, x)};
     return signs(far) == 0 ? near
@@ -70,20 +68,29 @@ struct Everywhere : F {
  private:
   struct StandIn {  // in [2^-330, 2^-202) for what is smaller, by a power of 2^128
     F64 part, back;
-    explicit StandIn(F64 x) {
+    StandIn(F64 x, I64 branch) {
       const I64 missing = (821ll << 52) - 1 - (I64)min(abs(x), constant<0x1p-203>), one = (I64)constant<1.0>;
       const I64 power = missing & 7ll << 59;
-      part = x * (F64)(one + power), back = (F64)(one - power);
+      part = x * (F64)(one + power), back = (F64)(one - power + (branch & power >> 1));
+    }
+    // A subnormal result is rounded a second time. Where r lies halfway between two of them it can't tell
+    // which is right, and a NaN says so.
+    F64 backFrom(F64 r) const {
+      const I64 one = (I64)constant<1.0>, forth = 2 * one - (I64)back, middle = forth - (1075ll << 52);
+      const F64 result = r * back, lost = abs(r - result * (F64)forth);
+      return select((I64)lost == middle, constant<std::numeric_limits<double>::quiet_NaN()>, result);
     }
   };
 };
 // ln |2z|
 inline F64 farSize(const Polar<Far>& z) {
-  return 0.5 * sum(sumOf(z.twiceLog, {constant<0x1.62e42fefa38p0>, constant<0x1.ef35793c7673p-44>}));
+  return 0.5 * sum(sumOf(z.twiceLog.number, {constant<0x1.62e42fefa38p0>, constant<0x1.ef35793c7673p-44>}));
 }
 
 struct AcosOf {
   static constexpr auto single = extCAcos;
+  static constexpr bool hasRoots = true;
+  static I64 isBranch(F64 x, F64) { return abs(x) == 1; }
   template <class N>
   static C64 of(const C64& z) {
     const ArcCosine<N> r(size<N>(z.re), size<N>(z.im));
@@ -118,6 +125,8 @@ struct AsinOf : AcosOf {
 // With d = 1 - x and D = d^2 + y^2, ln(1 + 4x / D) / 4 and half the angle of the point (2d - D, 2y)
 struct AtanhOf {
   static constexpr auto single = extCAtanh;
+  static constexpr bool hasRoots = false;
+  static I64 isBranch(F64 x, F64) { return abs(x) == 1; }
   template <class V>
   static Integers<V> pole(V x, V y) {
     return (abs(x) == 1) & (y == 0);

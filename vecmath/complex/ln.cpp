@@ -22,14 +22,15 @@ struct LnOf {
   template <class N>
   static C64 of(const C64& z) {
     const Polar<N> r(z);
-    return {0.5 * sum(r.twiceLog), flipSign(sum(r.angle), z.im)};
+    return {sum(timesPower(r.twiceLog, 0.5)), flipSign(sum(r.angle), z.im)};
   }
 };
 
 inline F64 timesLog10e(F64 x) { return x * constant<0x1.bcb7b1526e50ep-2>; }
-inline F64 timesLog10e(LongF64 x) {
-  return sum(shortened(x) * LongF64{constant<0x1.bcb7b10000000p-2>, constant<0x1.49b9438ca9aaep-28>});
+inline LongF64 timesLog10e(LongF64 x) {
+  return shortened(x) * LongF64{constant<0x1.bcb7b10000000p-2>, constant<0x1.49b9438ca9aaep-28>};
 }
+inline ScaledF64 timesLog10e(ScaledF64 x) { return {timesLog10e(x.number), x.power}; }
 
 struct Log10Of : LnOf {
   static constexpr auto single = extCLog10;
@@ -37,7 +38,7 @@ struct Log10Of : LnOf {
   template <class N>
   static C64 of(const C64& z) {
     const Polar<N> r(z);
-    return {0.5 * timesLog10e(r.twiceLog), flipSign(timesLog10e(r.angle), z.im)};
+    return {sum(timesPower(timesLog10e(r.twiceLog), 0.5)), flipSign(sum(timesLog10e(r.angle)), z.im)};
   }
 };
 
@@ -46,7 +47,7 @@ template <class F>
 struct Everywhere : F {
   struct Again;
   static I32 serves(F32 x, F32 y) { return F::isLimit(x, y); }
-  static I64 serves(F64 x, F64 y) { return F::isLimit(x, y) | isFar(x, y); }
+  static I64 serves(F64, F64) { return ~I64{}; }
   template <class N>
   static C64 of(const C64& z) {
     return F::template of<N>(z);

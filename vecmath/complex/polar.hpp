@@ -6,6 +6,7 @@
 
 #include "tables/complex.hpp"
 #include "vecmath/complex/numbers.hpp"
+#include "vecmath/complex/scaled.hpp"
 
 namespace vecmath {
 
@@ -122,37 +123,37 @@ struct Polar<Limit> {
     angle = vecmath::angle(split(masked(abs(z.im) == infinity, constant<1.0>)), split(flipSign(width, z.re)));
   }
 };
-// The same for doubles with parts of any size, far from 1 or from each other, as long as `isFar` allows them.
+// The same for all other doubles. An angle next to zero is as small as the parts are apart, and the logarithm
+// next to 1 as the square of a tiny one: both are scaled.
 struct Far;
-inline I64 isFar(F64 x, F64 y) {
-  const F64 larger = max(abs(x), abs(y)), smaller = min(abs(x), abs(y));
-  const auto normal = [](F64 x) { return (x >= 0x1p-1022) & (x < INFINITY); };
-  const I64 apart = (I64)larger - (I64)smaller;  // the exponent of their quotient, and 52 digits more
-  // Next to 1 the logarithm is half the square of a tiny part.
-  const I64 near = (apart < 150ll << 52) | ((apart < 960ll << 52) & (larger != 1));
-  return normal(larger) & ((smaller == 0) | (normal(smaller) & near));
-}
 template <>
 struct Polar<Far> {
-  LongF64 twiceLog, angle;
+  ScaledF64 twiceLog, angle;
   explicit Polar(const C64& z) {
-    const F64 width = abs(z.re), height = abs(z.im);
-    const F64 larger = max(width, height), smaller = min(width, height);
-    const I64 one = (I64)constant<1.0>, exponent = I64{} + (-1ll << 52);
-    // A power of two is taken from both parts where the larger one is far from 1, and another one is given to
-    // the smaller part where it doesn't matter to the distance. An angle next to zero is proportional to it.
-    const I64 scaled = outside(larger, 0x1p-100, 0x1p100) < 0;
-    const I64 taken = scaled & exponent & ((I64)larger - one);
+    const F64 width = abs(z.re), height = abs(z.im), one = constant<1.0>;
+    const I64 low = max(width, height) < 0x1p-500;
+    const F64 lift = select(low, constant<0x1p512>, one);
+    const F64 larger = max(width, height) * lift, rest = min(width, height) * lift;
+    const I64 subnormal = rest < 0x1p-1022;  // which is far from the larger one
+    const F64 smaller = rest * select(subnormal, constant<0x1p256>, one);
+    // Steps of 2^256 bring the smaller part nearer where its distance doesn't matter. Then the larger one is
+    // divided by its power of two, unless it is so close to 1 that the logarithm would lose digits.
     const I64 excess = (I64)larger - (I64)smaller - (150ll << 52);
-    const I64 given = (excess > 0) & (smaller != 0) & exponent & excess;
-    const F64 a = (F64)((I64)larger - taken), b = masked(smaller != 0, (F64)((I64)smaller - taken + given));
-    const F64 k = 2 * masked(scaled, toDouble((I64)((U64)larger >> 52)) - 1023);
-    twiceLog = sumOf({k * constant<0x1.62e42fefa38p-1>, k * constant<0x1.ef35793c7673p-45>},
-                     logarithmOfSquares<LongF64>(a, b));
+    const I64 steps = (excess > 0) & (smaller != 0) & (7ll << 60) & excess;
+    const I64 scaled = outside(larger, 0x1p-20, 0x1p20) < 0;
+    const I64 exponent = scaled & (-1ll << 52) & ((I64)larger - (I64)one);
+    const F64 a = (F64)((I64)larger - exponent);
+    const F64 b = masked(smaller != 0, (F64)((I64)smaller - exponent + steps));
+    const F64 power = -(toDouble((I64)((U64)steps >> 60)) + masked(subnormal, one));
+
+    const F64 k =
+        2 * (masked(scaled, toDouble((I64)((U64)larger >> 52)) - 1023) - masked(low, constant<512.0>));
+    twiceLog = {sumOf({k * constant<0x1.62e42fefa38p-1>, k * constant<0x1.ef35793c7673p-45>},
+                      logarithmOfSquares<LongF64>(a, b)),
+                masked((larger == 1) & ~low, 2 * power)};
     const I64 flat = width >= height;
-    const LongF64 r = vecmath::angle(split(select(flat, b, a)), split(flipSign(select(flat, a, b), z.re)));
-    const F64 back = select(flat & (z.re > 0), (F64)(one - given), constant<1.0>);
-    angle = {r.high * back, r.low * back};
+    angle = {vecmath::angle(split(select(flat, b, a)), split(flipSign(select(flat, a, b), z.re))),
+             masked(flat & (z.re > 0), power)};
   }
 };
 

@@ -11,11 +11,30 @@ namespace vecmath {
 
 namespace {
 
+// Marks the lanes where a^b needs no more of ln a than doubles can hold. Its real part is a tiny square where
+// one part of `a` is 1, and matters then only beside an imaginary exponent.
+I64 isWithinReach(const C64& a, const C64& b) {
+  const F64 larger = max(abs(a.re), abs(a.im)), smaller = min(abs(a.re), abs(a.im));
+  const auto normal = [](F64 x) { return (x >= 0x1p-1022) & (x < INFINITY); };
+  const I64 apart = (I64)larger - (I64)smaller;  // the exponent of their quotient, and 52 digits more
+  const I64 near = (apart < 480ll << 52) | ((apart < 1000ll << 52) & ((larger != 1) | (b.re != 0)));
+  return normal(larger) & ((smaller == 0) | (normal(smaller) & near)) &
+         ~aside(b, {0x1p200, 0x1p200, 0x1p-900}) & ((b.re == 0) | (abs(b.re) > 0x1p-60));
+}
+inline F64 unscaled(F64 x) { return x; }
+inline LongF64 unscaled(LongF64 x) { return x; }
+inline LongF64 unscaled(ScaledF64 x) {  // what no double holds becomes zero
+  const U64 power = (U64)(max(x.power, constant<-3.0>) + constant<0x1.8p52>);
+  const F64 factor = masked(x.power >= -3, (F64)((U64)constant<1.0> + (power << 60)));
+  return {x.number.high * factor, x.number.low * factor};
+}
+
 // With numbers of type N, and factors of e^(b ln a) of type F
 template <class N, class F, class Point = N>
 C64 powerOf(const C64& a, const C64& b) {
   const Polar<Point> polar(a);
-  const N size = shortened(timesPower(polar.twiceLog, 0.5)), angle = shortened(flipSign(polar.angle, a.im));
+  const N size = shortened(timesPower(unscaled(polar.twiceLog), 0.5));
+  const N angle = shortened(flipSign(unscaled(polar.angle), a.im));
   const N re = number<N>(b.re), im = number<N>(b.im);
   const F64 sign = b.re * leading(angle) + b.im * leading(size);  // for an angle of zero
   const N x = sumOf(re * size, timesPower(im * angle, -1)), y = sumOf(re * angle, im * size);
@@ -82,8 +101,7 @@ struct Pow : ElementaryKernel<V> {
     }
     if constexpr (!isFloat<V>) {  // bases of any size, and exponents with a tiny imaginary part
       const C64 base = masked(~nan, a), exponent = masked(~nan, b);
-      const I64 far = left & ~nan & isFar(base.re, base.im) & ~aside(exponent, {0x1p200, 0x1p200, 0x1p-900}) &
-                      ((exponent.re == 0) | (abs(exponent.re) > 0x1p-60));
+      const I64 far = left & ~nan & isWithinReach(base, exponent);
       if (signs(far) != 0) {
         r = select(far, powerOf<LongF64, ScaledF64, Far>(harmless(a, ~far), harmless(b, ~far)), r);
         left &= ~far;

@@ -33,6 +33,16 @@ inline F64 rounded(Pair<F64> a, F64 power, auto... rest) {
   return flipSign(r * half * half, a.high);
 }
 
+// number * 2^(256 power)
+struct ScaledF64 {
+  Pair<F64> number;
+  F64 power;
+};
+inline F64 sum(ScaledF64 a) { return rounded(a.number, a.power); }
+inline ScaledF64 timesPower(ScaledF64 a, double power) {  // of two
+  return {{a.number.high * power, a.number.low * power}, a.power};
+}
+
 // a b + c d for doubles of any size: `sum` times 2^(256 power)
 struct ScaledProducts {
   TwoProducts<F64> sum;
