@@ -17,7 +17,7 @@ class Room {
 
  private:
   static constexpr std::int64_t small = 1024;
-  T own_[small];
+  alignas(64) T own_[small];  // no vector of it lies across two lines of the cache
   Buffer<T> large_;
   T* data_ = own_;
 };

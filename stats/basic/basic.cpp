@@ -22,11 +22,10 @@ void recentre(const BasicRequest& request, const Running<T>& running, const doub
       running.moments[moment::central2][j] = running.weight() * d * d;
     }
   if (single && !(request.wanted & SSEstimateCrossProduct)) before += p;
-  if (!running.products || std::equal(now, now + p, before)) return;
-  std::copy_n(before, p, running.moments[moment::mean]);
-  addSquareOfMean(running, running.weight());
-  std::copy_n(now, p, running.moments[moment::mean]);
-  addSquareOfMean(running, -running.weight());
+  for (std::int64_t k = 0; running.products && k < p; ++k)
+    for (std::int64_t j = 0; j <= k; ++j)
+      running.products[j + k * running.size] +=
+          running.weight() * (before[j] * before[k] - T(now[j]) * now[k]);
 }
 
 template <class T>

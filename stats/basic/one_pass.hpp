@@ -88,4 +88,15 @@ void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t 
   }
 }
 
+// The least that keeps all that is wanted.
+template <class T, bool products>
+auto chooseFold(const BasicRequest& r) {
+  using namespace moment;
+  return r.wants(raw3) || r.wants(raw4) || r.wants(central3) || r.wants(central4)
+             ? foldOnePass<4, 4, products, T>
+         : r.wants(raw2)     ? foldOnePass<2, 2, products, T>
+         : r.wants(central2) ? foldOnePass<1, 2, products, T>
+                             : foldOnePass<1, 0, products, T>;
+}
+
 }  // namespace stats

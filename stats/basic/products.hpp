@@ -9,12 +9,9 @@
 #pragma once
 #include "stats/basic/running.hpp"
 #include "stats/basic/source.hpp"
+#include "stats/basic/widest.hpp"
 
 namespace stats {
-
-// Observations are taken in by this many at a time, so that what belongs to the observation is computed once,
-// and what belongs to the variable stays in registers.
-inline constexpr int tile = 64;
 
 template <class T>
 class Deviations {
@@ -35,10 +32,10 @@ class Deviations {
   }
 
   void addProducts(int rows) const {
-    static const auto widest = __builtin_cpu_supports("avx512f") ? &Deviations::add64
-                               : __builtin_cpu_supports("avx2")  ? &Deviations::add32
-                                                                 : &Deviations::add<16>;
-    (this->*widest)(rows);
+    withWidest([&](auto bytes) __attribute__((always_inline)) {
+      for (std::int64_t k = running_.left; k < running_.right; k += strip)
+        for (std::int64_t j = 0; j <= k; j += strip) addBlock<bytes>(rows, j, k);
+    });
   }
 
  private:
@@ -46,15 +43,6 @@ class Deviations {
   const Running<T> running_;
   const std::int64_t p_;
   T *const plain_, *const scaled_;
-
-  [[gnu::target("avx2")]] void add32(int rows) const { add<32>(rows); }
-  [[gnu::target("avx512f")]] void add64(int rows) const { add<64>(rows); }
-
-  template <int bytes>
-  [[gnu::always_inline]] void add(int rows) const {
-    for (std::int64_t k = running_.left; k < running_.right; k += strip)
-      for (std::int64_t j = 0; j <= k; j += strip) addBlock<bytes>(rows, j, k);
-  }
 
   // With vectors of that many bytes
   template <int bytes>

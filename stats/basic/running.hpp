@@ -51,11 +51,11 @@ struct Running {
       for (int k = 0; k < count; ++k) ::store(moments[kind] + j + k * lanes<T>, m[kind][k]);
   }
 
-  // Back to the start, but for given means.
-  void clear(bool givenMean) const {
+  // Back to the start, but for given means, and for products that others go on with.
+  void clear(bool givenMean, bool matrix = true) const {
     std::fill_n(weights, 2, T(0));
     for (int kind = givenMean; kind < kinds; ++kind) std::fill_n(moments[kind], size, T(0));
-    if (products) std::fill_n(products, size * size, T(0));
+    if (products && matrix) std::fill_n(products, size * size, T(0));
   }
 };
 
@@ -71,7 +71,8 @@ class States {
         step_((head + arrays * size_ + scratch + apart - 1) / apart * apart),
         memory_(count * step_ + matrices * size_ * size_) {
     if (!memory_) return;
-    for (std::int64_t t = 0; t < count; ++t) std::fill_n(memory_.data() + t * step_, head + arrays * size_, T(0));
+    for (std::int64_t t = 0; t < count; ++t)
+      std::fill_n(memory_.data() + t * step_, head + arrays * size_, T(0));
     std::fill_n(memory_.data() + count * step_, matrices * size_ * size_, T(0));
   }
   explicit operator bool() const { return static_cast<bool>(memory_); }
@@ -106,8 +107,8 @@ class States {
 //   S3 = S3a + S3b + D^3 Wa v (u - v) + 3 D (u S2b - v S2a)
 //   S4 = S4a + S4b + D^4 Wa v (u^2 - u v + v^2) + 6 D^2 (u^2 S2b + v^2 S2a) + 4 D (u S3b - v S3a)
 //
-// and the products of deviations go like S2. Given means are the same on both sides and stay. No power of a
-// weight appears, which might overflow.
+// and the products of deviations go like S2, of which both may have the same matrix. Given means are the same
+// on both sides and stay. No power of a weight appears, which might overflow.
 template <class T>
 void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
   const T wa = a.weight(), wb = b.weight();
@@ -115,10 +116,11 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
   using namespace moment;
   const T u = wa / (wa + wb), v = wb / (wa + wb), both = wa * v;
   const T *const meanA = a.moments[mean], *const meanB = b.moments[mean];
-  for (std::int64_t k = 0; a.products && k < a.size; ++k) {
+  for (std::int64_t k = a.left; a.products && k < a.right; ++k) {
     T *const columnA = a.products + k * a.size, *const columnB = b.products + k * a.size;
     const T scaled = (meanB[k] - meanA[k]) * both;
-    for (std::int64_t j = 0; j <= k; ++j) columnA[j] += columnB[j] + (meanB[j] - meanA[j]) * scaled;
+    for (std::int64_t j = 0; j <= k; ++j)
+      columnA[j] += (columnA != columnB ? columnB[j] : 0) + (meanB[j] - meanA[j]) * scaled;
   }
   for (std::int64_t j = 0; j < a.size; ++j) {
     const T d = meanB[j] - meanA[j], square = both * d * d;

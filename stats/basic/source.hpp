@@ -5,6 +5,10 @@
 
 namespace stats {
 
+// Observations are taken in by this many at a time, so that what belongs to the observation is computed once,
+// and what belongs to the variable stays in registers.
+inline constexpr int tile = 64;
+
 // Variables j .. j + count*lanes - 1 of one observation after the other. Past the last variable the last one
 // stands in, whose results nobody reads.
 template <class T, int count>
@@ -36,17 +40,19 @@ struct DenseStrip {
 };
 
 // Calls fold(strip, j, count) for all strips, `count` being a constant: two vectors, or one when there are no
-// more variables than that. The observations come as a copy, which no store can change.
-template <class T, class F>
-void forStrips(const Observations<const T> x, F fold) {
+// more variables than that, or `most` where they stand together. The observations come as a copy, which no
+// store can change.
+template <int most = 2, class T, class F>
+void forStrips(const Observations<const T> x, const F& fold) {
   constexpr std::integral_constant<int, 1> one;
   constexpr std::integral_constant<int, 2> two;
+  constexpr std::integral_constant<int, most> many;
   if (x.p <= lanes<T>) return fold(ScatteredStrip<T, 1>(x, 0), 0, one);
-  for (std::int64_t j = 0; j < x.p; j += 2 * lanes<T>)
-    if (x.variableStep == 1 && j + 2 * lanes<T> <= x.p)
-      fold(DenseStrip<T>(x, j), j, two);
-    else
-      fold(ScatteredStrip<T, 2>(x, j), j, two);
+  std::int64_t j = 0;
+  for (; x.variableStep == 1 && j + most * lanes<T> <= x.p; j += most * lanes<T>)
+    fold(DenseStrip<T>(x, j), j, many);
+  for (; x.variableStep == 1 && j + 2 * lanes<T> <= x.p; j += 2 * lanes<T>) fold(DenseStrip<T>(x, j), j, two);
+  for (; j < x.p; j += 2 * lanes<T>) fold(ScatteredStrip<T, 2>(x, j), j, two);
 }
 
 }  // namespace stats

@@ -1,0 +1,133 @@
+// Products of the deviations from points that are known already.
+#pragma once
+#include "stats/basic/products.hpp"
+
+namespace stats {
+
+// Of a few variables. Each pair has `width` sums: observation i goes into number i mod `width`. A tile of
+// deviations stands variable after variable, so that a vector holds some observations, and no place of it is
+// wasted.
+template <class T>
+class FewProducts {
+ public:
+  static constexpr std::int64_t most = 16;
+  static std::int64_t scratch(std::int64_t p) { return 2 * p * length(p) + blocks(p) * wide * high * width; }
+
+  FewProducts(const Observations<const T>& x, const T* weights, const T* points, T* scratch)
+      : x_(x),
+        weights_(weights),
+        points_(points),
+        length_(length(x.p)),
+        plain_(scratch),
+        scaled_(weights ? plain_ + x.p * length_ : plain_),
+        sums_(plain_ + 2 * x.p * length_) {}
+
+  void addTo(const Running<T>& running, std::int64_t first, std::int64_t end) const {
+    const std::int64_t p = x_.p, all = blocks(p) * wide * high * width;
+    std::fill_n(sums_, all, T(0));
+    withWidest([&](auto bytes) __attribute__((always_inline)) {
+      for (std::int64_t next; first < end; first = next) {
+        next = std::min(first + length_, end);
+        const std::int64_t size = prepare(first, next);
+        T* sums = sums_;
+        forBlocks(
+            p, [&](std::int64_t j, std::int64_t k) __attribute__((always_inline)) {
+              addBlock<bytes>(j, k, size, sums);
+              sums += wide * high * width;
+            });
+      }
+    });
+    for (std::int64_t half = width / 2; half > 0; half /= 2)
+      for (std::int64_t i = 0; i < all; i += width)
+        for (std::int64_t lane = 0; lane < half; ++lane) sums_[i + lane] += sums_[i + lane + half];
+    const T* sum = sums_;
+    forBlocks(p, [&](std::int64_t j, std::int64_t k) {
+      for (int c = 0; c < wide; ++c)
+        for (int r = 0; r < high; ++r, sum += width)
+          if (j + r <= k + c && k + c < p) running.products[j + r + (k + c) * running.size] += *sum;
+    });
+  }
+
+ private:
+  static constexpr int width = Running<T>::width, high = 4, wide = 2;
+  const Observations<const T> x_;
+  const T *const weights_, *const points_;
+  const std::int64_t length_;
+  T *const plain_, *const scaled_, *const sums_;
+
+  static std::int64_t length(std::int64_t p) { return 2048 / p / width * width; }
+  // The blocks of the matrix that reach its upper triangle
+  template <class F>
+  [[gnu::always_inline]] static void forBlocks(std::int64_t p, const F& f) {
+    for (std::int64_t k = 0; k < p; k += wide)
+      for (std::int64_t j = 0; j < std::min(k + wide, p); j += high) f(j, k);
+  }
+  static std::int64_t blocks(std::int64_t p) {
+    std::int64_t count = 0;
+    forBlocks(p, [&](std::int64_t, std::int64_t) { ++count; });
+    return count;
+  }
+
+  // Deviations of a tile, filled up with zeros to whole rows: how many that makes.
+  [[gnu::always_inline]] std::int64_t prepare(std::int64_t first, std::int64_t end) const {
+    const std::int64_t n = end - first, size = (n + width - 1) / width * width;
+    for (std::int64_t j = 0; j < x_.p; ++j) {
+      T *const plain = plain_ + j * length_, *const scaled = scaled_ + j * length_;
+      const T *const x = &x_(j, first), point = points_[j];
+      const std::int64_t step = x_.observationStep;
+      if (step == 1)
+        for (std::int64_t i = 0; i < n; ++i) plain[i] = x[i] - point;
+      else
+        for (std::int64_t i = 0; i < n; ++i) plain[i] = x[i * step] - point;
+      std::fill(plain + n, plain + size, T(0));
+      if (weights_) {
+        for (std::int64_t i = 0; i < n; ++i) scaled[i] = plain[i] * weights_[first + i];
+        std::fill(scaled + n, scaled + size, T(0));
+      }
+    }
+    return size;
+  }
+
+  template <int bytes>
+  [[gnu::always_inline]] void addBlock(std::int64_t j, std::int64_t k, std::int64_t size, T* place) const {
+    typedef T V __attribute__((vector_size(bytes)));
+    constexpr int lanes = bytes / sizeof(T);
+    const T *rows[high], *columns[wide];  // past the last variable it stands in
+    for (int r = 0; r < high; ++r) rows[r] = scaled_ + std::min(j + r, x_.p - 1) * length_;
+    for (int c = 0; c < wide; ++c) columns[c] = plain_ + std::min(k + c, x_.p - 1) * length_;
+    for (int lane = 0; lane < width; lane += lanes) {
+      V sums[wide * high];
+      for (int s = 0; s < wide * high; ++s) std::memcpy(&sums[s], place + s * width + lane, bytes);
+      for (std::int64_t i = lane; i < size; i += width) {
+        V d[high], e;
+        for (int r = 0; r < high; ++r) std::memcpy(&d[r], rows[r] + i, bytes);
+        for (int c = 0; c < wide; ++c) {
+          std::memcpy(&e, columns[c] + i, bytes);
+          for (int r = 0; r < high; ++r) sums[c * high + r] += d[r] * e;
+        }
+      }
+      for (int s = 0; s < wide * high; ++s) std::memcpy(place + s * width + lane, &sums[s], bytes);
+    }
+  }
+};
+
+// The same of any number of variables.
+template <class T>
+void addProducts(const Observations<const T>& x, const T* weights, const T* points, const Running<T>& running,
+                 std::int64_t first, std::int64_t end, T* scratch) {
+  using V = Vector<T>;
+  const Deviations<T> deviations(running, x.p, scratch);
+  for (std::int64_t next; first < end; first = next) {
+    next = std::min(first + tile, end);
+    forStrips(x, [&](const auto& strip, std::int64_t j, auto count) {
+      V point[count];
+      for (int k = 0; k < count; ++k) load(points + j + k * lanes<T>, point[k]);
+      for (std::int64_t i = first; i < next; ++i)
+        for (int k = 0; k < count; ++k)
+          deviations.store(j + k * lanes<T>, i - first, strip(i, k) - point[k], weights ? weights[i] : 1);
+    });
+    deviations.addProducts(next - first);
+  }
+}
+
+}  // namespace stats

@@ -1,0 +1,123 @@
+// Sums of powers of many deviations.
+//
+// Observation number i goes into sum i mod `width` of its variable, so that additions don't wait for each
+// other and nothing depends on the storage or the processor: a round of `width` observations is a row of
+// numbers, each with a sum of its own, which vectors of any size run along. Where the values of a variable
+// stand together each variable has such rows; where those of an observation do, a row holds all variables,
+// and when they are many a single observation.
+#pragma once
+#include "stats/basic/running.hpp"
+#include "stats/basic/widest.hpp"
+
+namespace stats {
+
+// The sums of p variables whose values stand observation after observation.
+template <class T>
+class PowerSums {
+ public:
+  static constexpr int width = Running<T>::width;
+  // Whether each value must bring its weight, and not each observation
+  static bool needsWeightOfValues(std::int64_t p) { return p > 1 && p < 16; }
+  static std::int64_t scratch(std::int64_t p) { return 7 * size(p); }
+
+  PowerSums(std::int64_t p, T* scratch)
+      : p_(p), size_(size(p)), sums_(scratch), points_(scratch + 4 * size_), last_(points_ + size_) {}
+
+  // Of w d^k for k = 1 .. order, to be read by sum(k, j). d are the deviations from `points`, null for zeros.
+  void take(int order, const T* x, const T* weights, std::int64_t n, const T* points) const {
+    withWidest([&](auto bytes) __attribute__((always_inline)) {
+      if (p_ == 1)  // shorter data take half of the time with constants
+        take<bytes>(order, x, weights, n, points, std::integral_constant<std::int64_t, 1>(),
+                    std::integral_constant<std::int64_t, width>());
+      else
+        take<bytes>(order, x, weights, n, points, p_, size_);
+    });
+  }
+  T sum(int order, std::int64_t j) const { return sums_[(order - 1) * size_ + j]; }
+
+ private:
+  const std::int64_t p_, size_;  // of a row
+  T *const sums_, *const points_, *const last_;
+
+  static std::int64_t size(std::int64_t p) { return p < 16 ? width * p : Running<T>::room(p); }
+
+  template <int bytes>
+  [[gnu::always_inline]] void take(int order, const T* x, const T* weights, std::int64_t n, const T* points,
+                                   auto p, auto size) const {
+    const bool single = p >= 16;  // observations, of which a last vector reaches into the next one
+    const std::int64_t step = single ? p : size, rows = single ? n - 1 : n / width,
+                       rest = n * p - rows * step;
+    std::fill_n(sums_, order * size, T(0));
+    std::fill_n(points_, size, T(0));
+    for (std::int64_t i = 0; points && i < step; i += p) std::copy_n(points, p, points_ + i);
+    const auto add = [&](const T* x, const T* w, std::int64_t rows) __attribute__((always_inline)) {
+      const Rows data{x, w, rows, step, single};
+      order == 1   ? addRows<1, bytes>(data, size)
+      : order == 2 ? addRows<2, bytes>(data, size)
+                   : addRows<4, bytes>(data, size);
+    };
+    // Pieces that stay in the first cache while vector after vector runs down them
+    const std::int64_t most = std::max<std::int64_t>(4, 4096 / size), weightStep = single ? 1 : size;
+    for (std::int64_t row = 0; row < rows; row += most)
+      add(x + row * step, weights ? weights + row * weightStep : nullptr, std::min(most, rows - row));
+    if (rest > 0) {  // What is missing in the last row deviates from nothing.
+      std::copy_n(x + rows * step, rest, last_);
+      std::copy_n(points_ + rest, size - rest, last_ + rest);
+      if (weights) {
+        std::copy_n(weights + rows * weightStep, single ? 1 : rest, last_ + size);
+        std::fill_n(last_ + size + rest, size - rest, T(0));
+      }
+      add(last_, weights ? last_ + size : nullptr, 1);
+    }
+    for (int k = 0; k < order; ++k)
+      for (std::int64_t half = size / 2; half >= p; half /= 2)
+        for (std::int64_t lane = 0; lane < half; ++lane)
+          sums_[k * size + lane] += sums_[k * size + lane + half];
+  }
+
+  struct Rows {
+    const T *x, *weights;
+    std::int64_t count, step;
+    bool single;
+  };
+  template <int order, int bytes>
+  [[gnu::always_inline]] void addRows(const Rows& rows, std::int64_t size) const {
+    constexpr int lanes = bytes / sizeof(T), vectors = 8 / order;  // eight sums at a time
+    std::int64_t first = 0;
+    for (; first + vectors * lanes <= size; first += vectors * lanes)
+      addStrip<order, vectors, bytes>(rows, size, first);
+    for (; first < size; first += lanes) addStrip<order, 1, bytes>(rows, size, first);
+  }
+  // For some vectors of each row
+  template <int order, int vectors, int bytes>
+  [[gnu::always_inline]] void addStrip(const Rows& rows, std::int64_t size, std::int64_t first) const {
+    typedef T V __attribute__((vector_size(bytes)));
+    constexpr int lanes = bytes / sizeof(T);
+    V sums[order][vectors], points[vectors];
+    const auto each = [&](auto use) __attribute__((always_inline)) {
+      for (int k = 0; k < order; ++k)
+        for (int v = 0; v < vectors; ++v) use(sums[k][v], sums_ + k * size + first + v * lanes);
+    };
+    each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
+    std::memcpy(points, points_ + first, sizeof points);
+    const T* x = rows.x + first;
+    for (std::int64_t i = 0; i < rows.count; ++i, x += rows.step)
+      for (int v = 0; v < vectors; ++v) {
+        __builtin_prefetch(x + v * lanes + 8192 / sizeof(T));  // as far as memory lags behind
+        V d, power;
+        std::memcpy(&d, x + v * lanes, bytes);
+        d -= points[v];
+        power = d;
+        if (rows.weights && rows.single) {
+          power *= rows.weights[i];
+        } else if (rows.weights) {
+          std::memcpy(&power, rows.weights + i * rows.step + first + v * lanes, bytes);
+          power *= d;
+        }
+        for (int k = 0; k < order; ++k, power *= d) sums[k][v] += power;
+      }
+    each([](const V& sum, T* place) { std::memcpy(place, &sum, bytes); });
+  }
+};
+
+}  // namespace stats
