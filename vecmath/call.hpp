@@ -1,6 +1,9 @@
 // How the other families call vector functions: through the dispatch tables, a fixed slot each, so that the
 // calling thread's accuracy has no say; without flushing to zero, and with the thread's mode put back.
 #pragma once
+#include <utility>
+
+#include "vecmath/few.hpp"
 #include "vecmath/frame/control_registers.hpp"
 #include "zyn_vecmath.h"
 
@@ -26,29 +29,44 @@ void callKernel(F* const (&table)[3], Slot slot, A... arguments) {
 //   callKernel(VectorFunction{zyn_arq_kernel_dLn_ttab, few_dLn}, slotEP, n, a, r)
 class PlainRegisters {
  public:
-  explicit PlainRegisters(const vecmath::ControlRegisters& found = {}) {
-    areGiven =
-        isFlushingOff() && vecmath::FpState::given(found, vecmath::X87::precision64, vecmath::Sse::noFlush);
+  static bool are(const vecmath::ControlRegisters& found) {
+    return vecmath::FpState::given(found, vecmath::X87::precision64, vecmath::Sse::noFlush);
   }
-  ~PlainRegisters() { areGiven = before_; }
+  explicit PlainRegisters(bool are = PlainRegisters::are({})) { areGiven = are && isFlushingOff(); }
+  ~PlainRegisters() { areGiven = false; }
   PlainRegisters(const PlainRegisters&) = delete;
   PlainRegisters& operator=(const PlainRegisters&) = delete;
 
   [[gnu::tls_model("initial-exec")]] static inline constinit thread_local bool areGiven = false;
-
- private:
-  const bool before_ = areGiven;
 };
 
-// A function's exported table, and that for few numbers
 template <class F>
 struct VectorFunction {
   F* const (&table)[3];
-  F* const (&few)[3];
+  const FewNumbers<F>& few;
+  int most = 15;  // that count as few: beyond, the widest vectors are worth while
 };
+template <class F, class T, class... R>
+[[gnu::always_inline]] inline void callForOne(const VectorFunction<F>& function, Slot slot, const T* x,
+                                              R*... r) {
+  const auto byTable = [&](T x) {
+    std::array<T, sizeof...(R)> y;
+    [&]<std::size_t... k>(std::index_sequence<k...>) {
+      callKernel(function.table, slot, 1, static_cast<const T*>(&x), &y[k]...);
+    }
+    (std::index_sequence_for<R...>());
+    return y;
+  };
+  const auto y = PlainRegisters::areGiven ? function.few.one[slot](*x) : byTable(*x);
+  std::size_t k = 0;
+  ((*r = y[k++]), ...);
+}
+// Where the compiler knows that n is 1, the number needn't pass through memory.
 template <class F, class... A>
 [[gnu::always_inline]] inline void callKernel(const VectorFunction<F>& function, Slot slot, int n,
                                               A... arguments) {
-  if (n < 16 && PlainRegisters::areGiven) return function.few[slot](n, arguments...);
+  if constexpr (requires { function.few.one; })
+    if (__builtin_constant_p(n) && n == 1) return callForOne(function, slot, arguments...);
+  if (n <= function.most && PlainRegisters::areGiven) return function.few.some[slot](n, arguments...);
   callKernel(function.table, slot, n, arguments...);
 }

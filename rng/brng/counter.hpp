@@ -52,6 +52,11 @@ struct CounterGenerator {
     return 0;
   }
 
+  const std::uint32_t* atHand(std::uint32_t n) {
+    return n <= remaining ? buffer.words + 4 - std::exchange(remaining, remaining - n) : nullptr;
+  }
+  static std::uint32_t finish(std::uint32_t word) { return word; }
+
   template <class Out>
   void run(std::int64_t n, Out& out) {
     const std::int64_t ready = std::min<std::int64_t>(n, remaining);

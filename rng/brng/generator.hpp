@@ -7,6 +7,8 @@
 //     std::int32_t skipAhead(std::uint64_t count);
 //     std::int32_t skipAheadEx(std::span<const std::uint64_t> count);
 //     template <class Out> void run(std::int64_t n, Out& out);   out(elements, count) until n are out
+//     const Element* atHand(std::int32_t n);    moves past n elements if they are ready, else null; with
+//     Element finish(Element element);          what is handed out for one. These two may be missing too.
 //     bool isSound() const;                     whether a loaded state can be gone on from; may be missing
 //   };
 //   GENERATOR(R250, BrngR250, R250, FromUnsigned<double>, FromUnsigned<double>, .seedCount = 252)
@@ -97,10 +99,25 @@ struct Output {
 };
 
 template <class G, class T, class Form>
-WIDEST std::int32_t fill(G& generator, std::int32_t n, T* r, Form form) {
+WIDEST std::int32_t run(G& generator, std::int32_t n, T* r, Form form) {
   Output<T, Form> output{r, form};
   if (n > 0) generator.run(n, output);
   return 0;
+}
+// For a single result distributions ask for a few numbers. Mostly their elements are at hand, and then it
+// takes longer to begin a run than to make them.
+template <class G, class T, class Form>
+std::int32_t fill(G& generator, std::int32_t n, T* r, Form form) {
+  if constexpr (requires { generator.atHand(n); })
+    if (n > 0 && n <= 4)
+      if (const auto* const elements = generator.atHand(n)) {
+        for (std::int32_t k = 0; k < n; ++k) {
+          r[k] = static_cast<T>(form(generator.finish(elements[k])));
+          asm("");  // keeps g++ from making a vector of them
+        }
+        return 0;
+      }
+  return run(generator, n, r, form);
 }
 
 // Its elements as they are: words of 32 bits where it names no other Element.

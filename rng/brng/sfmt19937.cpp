@@ -39,6 +39,9 @@ struct Sfmt19937 : Window<624> {
     runWindow(*this, n + surplus, wanted);
     if (surplus != 0) leave(words + index - surplus, surplus);
   }
+  const std::uint32_t* atHand(std::int32_t n) {
+    return n <= count - position ? leftover + std::exchange(position, position + n) : nullptr;
+  }
   void leave(const std::uint32_t* rest, int length) {
     std::copy_n(rest, length, leftover);
     position = 0;

@@ -17,6 +17,9 @@ struct Window {
   std::int32_t index;      // how many of them are handed out
 
   bool isSound() const { return index >= 0 && index <= N; }
+  const std::uint32_t* atHand(std::int32_t n) {
+    return n <= N - index ? words + std::exchange(index, index + n) : nullptr;
+  }
 };
 
 // Up to a window's length of words, the window is renewed when it is used up. After more than that, it

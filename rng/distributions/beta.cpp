@@ -33,28 +33,34 @@ std::int32_t johnk(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
 // p below 1: the density lies under a power of x on [0, t] and under a power of 1 - x on [t, 1].
 template <class T>
 struct Switch {
-  T t, share;    // of the left part
+  T t = 0, lnT = 0;
+  T share = 0;   // of the left part
   T lnRest = 0;  // ln(1 - t) if the other factor grows towards 1
+  T scaleLeft = 0, scaleRight = 0;
+
+  constexpr Switch() = default;
+  Switch(T p, T q) {
+    if (q < 1) {
+      const T sp = std::sqrt(p * (1 - p)), sq = std::sqrt(q * (1 - q));
+      t = sp / (sq + sp);
+      const double left = q * t;
+      share = static_cast<T>(left / (p * (1.0 - t) + left));
+      lnRest = accurate(Kernels<T>::ln, 1 - t);
+    } else {
+      t = (1 - p) / (q + (1 - p));
+      const T right = accurate(Kernels<T>::exp, q * accurate(Kernels<T>::ln, 1 - t));
+      share = t * q / (right * p + t * q);
+    }
+    lnT = accurate(Kernels<T>::ln, t);
+    scaleLeft = t * accurate(Kernels<T>::exp, -(1 / p) * accurate(Kernels<T>::ln, share));
+    scaleRight = (1 - t) * accurate(Kernels<T>::exp, -(1 / q) * accurate(Kernels<T>::ln, 1 - share));
+  }
 };
 
 template <class T>
-Switch<T> switchBothBelowOne(T p, T q) {
-  const T sp = std::sqrt(p * (1 - p)), sq = std::sqrt(q * (1 - q)), t = sp / (sq + sp);
-  const double left = q * t;
-  return {t, static_cast<T>(left / (p * (1.0 - t) + left)), accurate(Kernels<T>::ln, 1 - t)};
-}
-template <class T>
-Switch<T> switchOneBelowOne(T p, T q) {
-  const T t = (1 - p) / (q + (1 - p));
-  const T right = accurate(Kernels<T>::exp, q * accurate(Kernels<T>::ln, 1 - t));
-  return {t, t * q / (right * p + t * q)};
-}
-
-template <class T>
-std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q, const Switch<T>& at) {
-  const T byP = 1 / p, byQ = 1 / q, lnT = accurate(Kernels<T>::ln, at.t);
-  const T scaleLeft = at.t * accurate(Kernels<T>::exp, -byP * accurate(Kernels<T>::ln, at.share));
-  const T scaleRight = (1 - at.t) * accurate(Kernels<T>::exp, -byQ * accurate(Kernels<T>::ln, 1 - at.share));
+std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
+  const Switch<T> at = remembered<Switch<T>>(p, q);
+  const T byP = 1 / p, byQ = 1 / q;
   Hat<T, 2, block> hat;
   return untilAccepted<T, block>(stream, n, r, [&](std::int32_t m, T* pairs, T* results) {
     hat.sort(m, pairs, {at.share});
@@ -63,7 +69,7 @@ std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q, con
       apply(Kernels<T>::ln, left.n, left.v, left.v);
       power(left.n, left.u, byP);
       for (std::int32_t k = 0; k < left.n; ++k) {
-        left.x[k] = scaleLeft * left.u[k];
+        left.x[k] = at.scaleLeft * left.u[k];
         left.u[k] = 1 - left.x[k];
       }
       apply(Kernels<T>::ln, left.n, left.u, left.u);
@@ -74,10 +80,10 @@ std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q, con
       apply(Kernels<T>::ln, right.n, right.v, right.v);
       for (std::int32_t k = 0; k < right.n; ++k) right.u[k] = 1 - right.u[k];
       power(right.n, right.u, byQ);
-      for (std::int32_t k = 0; k < right.n; ++k) right.x[k] = 1 - scaleRight * right.u[k];
+      for (std::int32_t k = 0; k < right.n; ++k) right.x[k] = 1 - at.scaleRight * right.u[k];
       apply(Kernels<T>::ln, right.n, right.x, right.u);
       for (std::int32_t k = 0; k < right.n; ++k)
-        right.x[k] = (1 - p) * (right.u[k] - lnT) + right.v[k] <= 0 ? right.x[k] : -1;
+        right.x[k] = (1 - p) * (right.u[k] - at.lnT) + right.v[k] <= 0 ? right.x[k] : -1;
     }
     return hat.deliver(m, results);
   });
@@ -85,13 +91,27 @@ std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q, con
 
 // Both shapes above 1, by Cheng: W / (q + W) of W = p (u / (1 - u))^lambda
 template <class T>
-std::int32_t cheng(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
-  const T sum = p + q, lambda = std::sqrt((sum - 2) / ((p + p) * q - sum)), gamma = 1 / lambda + p;
+struct Cheng {
+  T lambda = 0, gamma = 0, constant = 0;
+
   // The errors of ln(q + W) and ln(p + q) would be multiplied by large shapes, so their difference is taken.
-  const bool areLarge = sizeof(T) == sizeof(double) && sum >= 1e6;
-  const T constant =
-      (areLarge ? 0 : sum * accurate(Kernels<T>::ln, sum)) - static_cast<T>(1.3862943611198906);
-  return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
+  static bool isLarge(T sum) { return sizeof(T) == sizeof(double) && sum >= 1e6; }
+
+  constexpr Cheng() = default;
+  Cheng(T p, T q) {
+    const T sum = p + q;
+    lambda = std::sqrt((sum - 2) / ((p + p) * q - sum));
+    gamma = 1 / lambda + p;
+    constant = (isLarge(sum) ? 0 : sum * accurate(Kernels<T>::ln, sum)) - static_cast<T>(1.3862943611198906);
+  }
+};
+
+template <class T>
+std::int32_t cheng(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
+  const auto [lambda, gamma, constant] = remembered<Cheng<T>>(p, q);
+  const T sum = p + q;
+  const bool areLarge = Cheng<T>::isLarge(sum);
+  return untilAccepted<T, block>(stream, n, r, [&](std::int32_t m, T* u, T* results) {
     T rest[block], v[block], w[block], lnSum[block];
     for (std::int32_t k = 0; k < m; ++k) rest[k] = 1 - u[2 * k];
     apply(Kernels<T>::ln, 2 * m, u, u);
@@ -132,10 +152,10 @@ std::int32_t standard(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
   if (p < 1 && q < 1) {
     const bool isSmall =
         static_cast<T>(0.8522552176537243) * p * p + q - static_cast<T>(0.9562409713408151) <= 0;
-    return isSmall ? johnk(stream, n, r, p, q) : switching(stream, n, r, p, q, switchBothBelowOne(p, q));
+    return isSmall ? johnk(stream, n, r, p, q) : switching(stream, n, r, p, q);
   }
-  if (p < 1 && q > 1) return switching(stream, n, r, p, q, switchOneBelowOne(p, q));
-  if (p > 1 && q < 1) return switching(stream, n, r, q, p, switchOneBelowOne(q, p));
+  if (p < 1 && q > 1) return switching(stream, n, r, p, q);
+  if (p > 1 && q < 1) return switching(stream, n, r, q, p);
   if (p > 1 && q > 1) return cheng(stream, n, r, p, q);
   return powerOf(stream, n, r, p == 1 ? q : p);
 }
@@ -150,7 +170,7 @@ void stretch(std::int32_t n, T* r, T a, T beta, bool isMirrored) {
 }
 template <class T>
 std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T beta) {
-  return quietly(answerSingularity<T>, [=] {
+  return quietly(answerSingularity<T>, n, [=](std::int32_t n) {
     const std::int32_t status = standard(stream, n, r, p, q);
     if (status >= 0) stretch(n, r, a, beta, p == 1 || (p > 1 && q < 1));
     return status;
@@ -161,7 +181,7 @@ std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T b
 constexpr float inFloats = 4096;
 std::int32_t betaOfLargeShapes(StreamHeader* stream, std::int32_t n, float* r, float p, float q, float a,
                                float scale) {
-  return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
+  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
     double x[block];
     const std::int32_t status = beta<double>(stream, m, x, p, q, a, scale);
     if (status >= 0) std::transform(x, x + m, r + start, [](double v) { return static_cast<float>(v); });

@@ -233,7 +233,8 @@ std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
                     Kept& kept) {
   const Folded of(p);
   const double odds = of.p / of.q;
-  // The other generator's parameters, rounded to float, may look like these.
+  // The record may hold a hat in place of the table, for a probability that became this one when it was
+  // rounded to float.
   if (kept.trials != trials || kept.p != p || kept.table.odds != odds ||
       kept.table.a != (trials + 1.0) * odds) {
     kept.table = Table(trials, of);

@@ -12,30 +12,40 @@
 
 namespace rng {
 
+// Uniform numbers of [a, b), one at least, straight from the stream's generator
 inline std::int32_t draw(StreamHeader* stream, std::int32_t n, double* r, double a = 0, double b = 1) {
-  return _ebodRngUniform(0, stream, n, r, a, b);
+  return Generator(stream->id).row().doubles(stream, n, r, a, b);
 }
 inline std::int32_t draw(StreamHeader* stream, std::int32_t n, float* r, float a = 0, float b = 1) {
-  return _ebosRngUniform(0, stream, n, r, a, b);
+  return Generator(stream->id).row().floats(stream, n, r, a, b);
 }
 
-// One number is what many programs ask for. Its part is compiled for itself: loops and blocks come to
-// nothing.
-template <class Part>
-[[gnu::noinline, gnu::flatten]] std::int32_t one(Part& part) {
-  return part(0, 1);
+// Calls body(n). One number is what many programs ask for: what makes it is compiled for itself, so that
+// loops and blocks come to nothing and the number stays in registers.
+template <class Body>
+[[gnu::noinline, gnu::flatten]] std::int32_t makeOne(const Body& body) {
+  return body(1);
 }
+template <class Body>
+[[gnu::noinline]] std::int32_t makeMany(std::int32_t n, const Body& body) {
+  return body(n);
+}
+template <class Body>
+std::int32_t make(std::int32_t n, const Body& body) {
+  return n == 1 ? makeOne(body) : makeMany(n, body);
+}
+
 // Calls part(start, count) for at most `size` results at a time until one fails, and answers as the last.
 template <class Part>
-std::int32_t inParts(std::int64_t n, std::int32_t size, Part part) {
-  if (n == 1) return one(part);
+std::int32_t inParts(std::int64_t n, std::int32_t size, const Part& part) {
   std::int32_t status = 0;
   for (std::int64_t start = 0; start < n && status >= 0; start += size)
     status = part(start, static_cast<std::int32_t>(std::min<std::int64_t>(size, n - start)));
   return status;
 }
 
-// Calls f(k) for k from 0 to n - 1, in the widest vectors; few numbers are done before those are under way.
+// Calls f(k) for k from 0 to n - 1, in the widest vectors. Very few numbers are done before those are under
+// way.
 template <class F>
 WIDEST void eachWidely(std::int32_t n, const F& shared) {
   const F f = shared;  // what it holds stays in registers
@@ -43,7 +53,7 @@ WIDEST void eachWidely(std::int32_t n, const F& shared) {
 }
 template <class F>
 void each(std::int32_t n, const F& f) {
-  if (n >= 16) return eachWidely(n, f);
+  if (n >= 4) return eachWidely(n, f);
   for (std::int32_t k = 0; k < n; ++k) f(k);
 }
 
@@ -51,28 +61,31 @@ void each(std::int32_t n, const F& f) {
 
 template <class T>
 struct Kernels;
-#define FEW(letter, function) \
-  extern "C" const decltype(zyn_arq_kernel_##letter##function##_ttab) few_##letter##function;
-#define KERNEL(name, letter, function) \
-  static constexpr VectorFunction name{zyn_arq_kernel_##letter##function##_ttab, few_##letter##function};
-#define KERNELS(T, letter, accuracy)       \
-  FEW(letter, Ln)                          \
-  FEW(letter, Exp)                         \
-  FEW(letter, Tan)                         \
-  FEW(letter, Sin)                         \
-  FEW(letter, SinCos)                      \
-  FEW(letter, Powx)                        \
-  FEW(letter, ErfInv)                      \
-  template <>                              \
-  struct Kernels<T> {                      \
-    static constexpr Slot fast = accuracy; \
-    KERNEL(ln, letter, Ln)                 \
-    KERNEL(exp, letter, Exp)               \
-    KERNEL(tan, letter, Tan)               \
-    KERNEL(sin, letter, Sin)               \
-    KERNEL(sinCos, letter, SinCos)         \
-    KERNEL(powx, letter, Powx)             \
-    KERNEL(erfInv, letter, ErfInv)         \
+#define FEW(letter, function)                                                          \
+  extern "C" const FewNumbers<                                                         \
+      std::remove_reference_t<decltype(*zyn_arq_kernel_##letter##function##_ttab[0])>> \
+      few_##letter##function;
+#define KERNEL(name, letter, function, ...)                                      \
+  static constexpr VectorFunction name{zyn_arq_kernel_##letter##function##_ttab, \
+                                       few_##letter##function __VA_OPT__(, ) __VA_ARGS__};
+#define KERNELS(T, letter, accuracy)                  \
+  FEW(letter, Ln)                                     \
+  FEW(letter, Exp)                                    \
+  FEW(letter, Tan)                                    \
+  FEW(letter, Sin)                                    \
+  FEW(letter, SinCos)                                 \
+  FEW(letter, Powx)                                   \
+  FEW(letter, ErfInv)                                 \
+  template <>                                         \
+  struct Kernels<T> {                                 \
+    static constexpr Slot fast = accuracy;            \
+    KERNEL(ln, letter, Ln)                            \
+    KERNEL(exp, letter, Exp)                          \
+    KERNEL(tan, letter, Tan, sizeof(T) == 8 ? 8 : 12) \
+    KERNEL(sin, letter, Sin)                          \
+    KERNEL(sinCos, letter, SinCos)                    \
+    KERNEL(powx, letter, Powx)                        \
+    KERNEL(erfInv, letter, ErfInv)                    \
   };
 KERNELS(double, d, slotEP)
 KERNELS(float, s, slotLA)
@@ -86,16 +99,30 @@ template <class T>
                                          std::int32_t n, const T* x, T* r) {
   callKernel(function, Kernels<T>::fast, n, x, r);
 }
-// One number for a set-up, in high accuracy. Each place that asks, always for the same function, remembers
-// its last answer: calls for single numbers mostly have the parameters of the one before.
-template <class T, class Place = decltype([] {})>
+// One number for a set-up, in high accuracy
+template <class T>
 T accurate(const VectorFunction<void(int, const T*, T*)>& function, T x) {
-  static constinit thread_local T last = std::numeric_limits<T>::quiet_NaN(), answer = 0;
-  if (x != last) {
-    callKernel(function, slotHA, 1, &x, &answer);
-    last = x;
+  callKernel(function, slotHA, 1, &x, &x);
+  return x;
+}
+// A set-up that takes longer than a number: SetUp(parameters...). Each thread remembers the last one of each
+// type, since calls for single numbers mostly have the parameters of the one before; but none that a caller's
+// own rounding has touched.
+template <class SetUp, class... P>
+const SetUp& remembered(P... parameters) {
+  struct Last {
+    std::common_type_t<P...> of[sizeof...(P)];
+    SetUp setUp;
+    bool isKept;
+  };
+  [[gnu::tls_model("initial-exec")]] static constinit thread_local Last last = {};
+  const std::common_type_t<P...> of[] = {parameters...};
+  if (!last.isKept || !PlainRegisters::areGiven || !std::equal(of, std::end(of), last.of)) {
+    last.setUp = SetUp(parameters...);
+    std::copy(of, std::end(of), last.of);
+    last.isKept = PlainRegisters::areGiven;
   }
-  return answer;
+  return last.setUp;
 }
 
 // Powers x^exponent
@@ -153,8 +180,9 @@ int answerAll(VectorMathErrorContext* context) {
   return 0;
 }
 
-// Floating-point exceptions neither trap nor leave flags. (Those of the x87 unit stay as they are: only a few
-// set-ups use it, and it takes as long to read them as to compute a number.)
+// Floating-point exceptions neither trap nor leave flags. (Flags of the x87 unit stay as they are: only a few
+// set-ups use it, and to look at them takes as long as to compute a number.) Nothing is flushed to zero,
+// which vector functions would have to see to one by one.
 class QuietExceptions {
  public:
   QuietExceptions() {
@@ -169,8 +197,9 @@ class QuietExceptions {
   QuietExceptions& operator=(const QuietExceptions&) = delete;
 
  private:
-  static vecmath::ControlRegisters masked(vecmath::ControlRegisters registers) {
-    registers.mxcsr |= 0x1F80;
+  static vecmath::ControlRegisters quiet(vecmath::ControlRegisters registers) {
+    constexpr unsigned masks = 0x1F80, flushing = 0x8040;
+    registers.mxcsr = (registers.mxcsr | masks) & ~flushing;
     registers.control |= 0x3F;
     return registers;
   }
@@ -179,8 +208,8 @@ class QuietExceptions {
     asm volatile("fldcw %0" : : "m"(control));
   }
 
-  const vecmath::ControlRegisters found_, quiet_ = masked(found_);
-  const PlainRegisters plain_{quiet_};
+  const vecmath::ControlRegisters found_, quiet_ = quiet(found_);
+  const PlainRegisters plain_{PlainRegisters::are(quiet_)};
 };
 
 // Special values go to `answer` alone.
@@ -205,21 +234,18 @@ class Answering {
   const VectorMathErrorCallback callback_ = thread_.callback;
 };
 
-// The compiler would move arithmetic across changes of the control registers.
+// Calls body(n) so. Were it not for a call, the compiler would move arithmetic across the changes of the
+// control registers.
 template <class Body>
-[[gnu::noinline]] std::int32_t apart(Body& body) {
-  return body();
-}
-template <class Body>
-std::int32_t quietly(Body body) {
+std::int32_t quietly(std::int32_t n, const Body& body) {
   const QuietExceptions quiet;
-  return apart(body);
+  return make(n, body);
 }
 template <class Body>
-std::int32_t quietly(VectorMathErrorCallback answer, Body body) {
+std::int32_t quietly(VectorMathErrorCallback answer, std::int32_t n, const Body& body) {
   const QuietExceptions quiet;
   const Answering answering(answer);
-  return apart(body);
+  return make(n, body);
 }
 
 }  // namespace rng

@@ -86,12 +86,31 @@ std::int32_t accept(std::int32_t n, const Candidates<T>& candidates, T d, T c, T
   return accepted;
 }
 
+// One number, for which a pair of candidates is too many
+template <class T>
+std::int32_t marsagliaTsangOnce(StreamHeader* stream, T* r, T d, T c, Spare<T>& spare) {
+  std::int32_t status = 0;
+  for (;;) {
+    Candidates<T> candidates;
+    candidates.uniform[0] = spare.uniform;
+    candidates.normal[0] = spare.normal;
+    if (spare.uniform >= 0) {
+      spare.uniform = -1;
+    } else {
+      status = candidates.add(stream, 2);
+      if (status < 0) return status;
+      spare = {candidates.uniform[1], candidates.normal[1]};
+    }
+    if (accept(1, candidates, d, c, r) == 1) return status;
+  }
+}
 template <class T>
 std::int32_t marsagliaTsang(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
   const T d = alpha - static_cast<T>(1.0 / 3), c = 1 / static_cast<T>(std::sqrt(9.0 * alpha - 3));
   auto* const spare = keptRecord<Spare<T>>(stream);
   if (!spare) return RngStatusNoMemory;
   if (n <= 0) return 0;
+  if (n == 1) return marsagliaTsangOnce(stream, r, d, c, *spare);
   Candidates<T> candidates;
   if (spare->uniform >= 0) {
     candidates.uniform[0] = spare->uniform;
@@ -120,9 +139,18 @@ std::int32_t marsagliaTsang(StreamHeader* stream, std::int32_t n, T* r, T alpha)
 
 // From 0.6 on: Weibull numbers Z^(1 / alpha)
 template <class T>
+struct Weibull {
+  T d = 0;
+
+  constexpr Weibull() = default;
+  explicit Weibull(T alpha) {
+    const T rest = 1 - alpha;
+    d = rest * accurate(Kernels<T>::exp, alpha / rest * accurate(Kernels<T>::ln, alpha));
+  }
+};
+template <class T>
 std::int32_t fromWeibull(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
-  const T rest = 1 - alpha, inverse = 1 / alpha;
-  const T d = rest * accurate(Kernels<T>::exp, alpha / rest * accurate(Kernels<T>::ln, alpha));
+  const T inverse = 1 / alpha, d = remembered<Weibull<T>>(alpha).d;
   return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
     T x[block], limit[block];
     apply(Kernels<T>::ln, 2 * m, u, u);
@@ -183,7 +211,7 @@ void stretch(std::int32_t n, T* r, T a, T beta) {
 }
 template <class T>
 std::int32_t gamma(StreamHeader* stream, std::int32_t n, T* r, T alpha, T a, T beta) {
-  return quietly(answerSingularity<T>, [=] {
+  return quietly(answerSingularity<T>, n, [=](std::int32_t n) {
     const std::int32_t status = alpha > 1                      ? marsagliaTsang(stream, n, r, alpha)
                                 : alpha == 1                   ? exponential(stream, n, r)
                                 : alpha >= static_cast<T>(0.6) ? fromWeibull(stream, n, r, alpha)
@@ -205,7 +233,7 @@ std::int32_t normal(StreamHeader* stream, std::int32_t n, float* r) {
 // combine(result, number) over `each` numbers for every result
 template <class T>
 std::int32_t fold(StreamHeader* stream, std::int32_t n, T* r, std::int32_t each, auto source, auto combine) {
-  return inParts(n, 1024 / each, [=](std::int64_t start, std::int32_t m) {
+  return inParts(n, 1024 / each, [&](std::int64_t start, std::int32_t m) {
     T numbers[1024];
     const std::int32_t status = source(stream, m * each, numbers);
     for (std::int32_t k = 0; k < m && status >= 0; ++k) {
@@ -229,9 +257,7 @@ struct Product {
 };
 
 template <class T>
-std::int32_t chiSquare(StreamHeader* stream, std::int32_t n, T* r, std::int32_t v) {
-  const Answering answering(answerSingularity<T>);
-  const PlainRegisters plain;
+std::int32_t sumOfSquares(StreamHeader* stream, std::int32_t n, T* r, std::int32_t v) {
   if (v == 1 || v == 3)
     return fold(
         stream, n, r, v, [](auto... a) { return normal(a...); }, Square<T>());
@@ -246,6 +272,12 @@ std::int32_t chiSquare(StreamHeader* stream, std::int32_t n, T* r, std::int32_t 
   callKernel(Kernels<T>::ln, slotEP, n, r, r);
   for (std::int32_t k = 0; k < n; ++k) r[k] *= -2;
   return status;
+}
+template <class T>
+std::int32_t chiSquare(StreamHeader* stream, std::int32_t n, T* r, std::int32_t v) {
+  const Answering answering(answerSingularity<T>);
+  const PlainRegisters plain;
+  return make(n, [=](std::int32_t n) { return sumOfSquares(stream, n, r, v); });
 }
 
 }  // namespace

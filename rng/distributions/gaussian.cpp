@@ -55,7 +55,7 @@ void project(std::int32_t n, const T* radius, const T* sine, T* r, T sigma, T a)
 }
 template <class T>
 std::int32_t boxMuller(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma) {
-  return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
+  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
     T pairs[2 * block], radius[block], angle[block];
     const std::int32_t status = draw(stream, 2 * m, pairs);
     if (status < 0) return status;
@@ -93,7 +93,7 @@ std::int32_t boxMuller2(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma
   }
   T* const fresh = r + owed;
   const std::int32_t missing = n - owed;
-  std::int32_t status = inParts(missing / 2, block / 2, [=](std::int64_t start, std::int32_t m) {
+  std::int32_t status = inParts(missing / 2, block / 2, [&](std::int64_t start, std::int32_t m) {
     T pairs[block];
     const std::int32_t drawn = draw(stream, 2 * m, pairs);
     if (drawn >= 0) bothOfPairs(m, pairs, fresh + 2 * start);
@@ -123,11 +123,14 @@ std::int32_t byInverse(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma)
 
 template <class T>
 std::int32_t gaussian(std::int32_t method, StreamHeader* stream, std::int32_t n, T* r, T a, T sigma) {
-  static constexpr decltype(&boxMuller<T>) methods[] = {boxMuller<T>, boxMuller2<T>, byInverse<T>};
   const std::uint32_t number = method & ~RNG_ACCURATE_BIT;
-  if (number >= std::size(methods)) return RngStatusBadArgument;
+  if (number > 2) return RngStatusBadArgument;
   if (n < 1) return 0;
-  return quietly(answer<T>, [=] { return methods[number](stream, n, r, a, sigma); });
+  return quietly(answer<T>, n, [=](std::int32_t n) {
+    return number == 0   ? boxMuller(stream, n, r, a, sigma)
+           : number == 1 ? boxMuller2(stream, n, r, a, sigma)
+                         : byInverse(stream, n, r, a, sigma);
+  });
 }
 
 }  // namespace

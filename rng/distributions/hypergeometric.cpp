@@ -307,7 +307,7 @@ std::int32_t _eboiRngHypergeometric(std::int32_t, StreamHeader* stream, std::int
   const Folded of(l, s, m);
   std::int32_t status = 0;
   if (of.most > 0)
-    status = quietly(answerSingularity<float>, [&] {
+    status = quietly(answerSingularity<float>, n, [&](std::int32_t n) {
       return generate(stream, n, r, of, {double(l), double(m), double(s)});
     });
   else

@@ -25,7 +25,7 @@ std::int32_t randomBits(StreamHeader* stream, std::int64_t n, std::uint32_t* r) 
   if (bits == 32)
     return inParts(n, 1 << 30,
                    [=](std::int64_t start, std::int32_t m) { return words(stream, m, r + start); });
-  return inParts(n, 2 * block, [=](std::int64_t start, std::int32_t m) {
+  return inParts(n, 2 * block, [&](std::int64_t start, std::int32_t m) {
     std::uint64_t drawn[2 * block];
     const std::int32_t status = words(stream, m, drawn);
     for (std::int32_t k = 0; k < m && status >= 0; ++k)  // the low bits have short periods
@@ -42,11 +42,13 @@ using namespace rng;
 std::int32_t _eboiRngUniform(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
                              std::int32_t a, std::int32_t b) {
   const double last = b > a ? b - 1.0 : b;  // a number next to b can be rounded to it
-  return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
-    double x[block];
-    const std::int32_t status = draw(stream, m, x, a, b);
-    if (status >= 0) roundDown(m, x, r + start, last);
-    return status;
+  return make(n, [=](std::int32_t n) {
+    return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
+      double x[block];
+      const std::int32_t status = draw(stream, m, x, a, b);
+      if (status >= 0) roundDown(m, x, r + start, last);
+      return status;
+    });
   });
 }
 

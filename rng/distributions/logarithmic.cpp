@@ -5,6 +5,8 @@
 namespace rng {
 namespace {
 
+constexpr std::int32_t block = 1024;
+
 template <class T>
 T atLeast(T a, T x) {  // a NaN stays
   return a > x ? a : x;
@@ -33,7 +35,7 @@ std::int32_t drawLogarithms(StreamHeader* stream, std::int32_t n, T* r) {
 template <class T>
 std::int32_t exponential(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
   if (n <= 0) return 0;
-  return quietly(answerAll<T>, [=] {
+  return quietly(answerAll<T>, n, [=](std::int32_t n) {
     const std::int32_t status = drawLogarithms(stream, n, r);
     if (status >= 0) stretchNegative(n, r, a, beta);
     return status;
@@ -43,7 +45,7 @@ std::int32_t exponential(StreamHeader* stream, std::int32_t n, T* r, T a, T beta
 template <class T>
 std::int32_t gumbel(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
   if (n <= 0) return 0;
-  return quietly(answerAll<T>, [=] {
+  return quietly(answerAll<T>, n, [=](std::int32_t n) {
     const std::int32_t status = drawLogarithms(stream, n, r);
     if (status < 0) return status;
     stretchNegative(n, r, T{0}, T{1});
@@ -61,10 +63,9 @@ void chooseSides(std::int32_t n, const T* pairs, T* r, T a, T beta) {
 }
 template <class T>
 std::int32_t laplace(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
-  constexpr std::int32_t block = 1024;
   if (n <= 0) return 0;
-  return quietly(answerAll<T>, [=] {
-    return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
+  return quietly(answerAll<T>, n, [=](std::int32_t n) {
+    return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
       T pairs[2 * block];
       const std::int32_t status = draw(stream, 2 * m, pairs);
       if (status < 0) return status;
@@ -80,7 +81,7 @@ std::int32_t laplace(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
 template <class T>
 std::int32_t rayleigh(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
   if (n <= 0) return 0;
-  return quietly(answerSingularity<T>, [=] {
+  return quietly(answerSingularity<T>, n, [=](std::int32_t n) {
     const std::int32_t status = drawLogarithms(stream, n, r);
     if (status < 0) return status;
     negate(n, r);
@@ -93,7 +94,7 @@ std::int32_t rayleigh(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
 template <class T>
 std::int32_t weibull(StreamHeader* stream, std::int32_t n, T* r, T alpha, T a, T beta) {
   if (n <= 0) return 0;
-  return quietly(answerSingularity<T>, [=] {
+  return quietly(answerSingularity<T>, n, [=](std::int32_t n) {
     const std::int32_t status = drawLogarithms(stream, n, r);
     if (status < 0) return status;
     negate(n, r);

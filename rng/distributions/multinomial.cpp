@@ -1,5 +1,5 @@
 // How many of a number of trials fall into each category. Independent Poisson numbers of a slightly smaller
-// total come close to it; the trials that are then missing are drawn one by one. (Davis)
+// total come close to it; the trials that are missing after some rounds are drawn one by one. (Davis)
 #include <numeric>
 
 #include "rng/distributions/frame.hpp"
@@ -23,7 +23,7 @@ std::int32_t drawOneByOne(StreamHeader* stream, std::int32_t trials, std::int32_
   const std::int32_t last = std::lower_bound(sums, sums + k, sums[k - 1]) - sums;
   const std::int32_t first = std::upper_bound(sums, sums + k, 0.0) - sums;
   constexpr std::int32_t block = 1024;
-  return inParts(trials, block, [=](std::int64_t, std::int32_t m) {
+  return inParts(trials, block, [&](std::int64_t, std::int32_t m) {
     double u[block];
     const std::int32_t status = draw(stream, m, u);
     for (std::int32_t i = 0; status >= 0 && i < m; ++i)
@@ -37,8 +37,8 @@ std::int32_t drawOneByOne(StreamHeader* stream, std::int32_t trials, std::int32_
 std::int32_t drawRow(StreamHeader* stream, std::int32_t* row, std::int32_t trials, std::int32_t k,
                      const double* p, const double* sums, std::int32_t* more, double* means) {
   std::fill_n(row, k, 0);
-  // Many that are missing are such a row again.
-  for (bool many = k<16 * std::int64_t{trials}; many; many = trials> 100 && trials > 4 * std::int64_t{k}) {
+  bool areMany = k < 16 * std::int64_t{trials};
+  while (areMany) {
     const double root = std::sqrt(double(trials));
     const double total = root >= k ? trials - k : trials - root - std::sqrt(k - root);
     // The probabilities may add up to a little more than 1. As they are, no row might ever be small enough.
@@ -51,7 +51,9 @@ std::int32_t drawRow(StreamHeader* stream, std::int32_t* row, std::int32_t trial
       drawn = std::accumulate(more, more + k, std::int64_t{0});
     } while (drawn > trials);
     for (std::int32_t i = 0; i < k; ++i) row[i] += more[i];
+    // The trials that are missing are such a row again, unless they are few.
     trials -= static_cast<std::int32_t>(drawn);
+    areMany = trials > 100 && trials > 4 * std::int64_t{k};
   }
   return drawOneByOne(stream, trials, row, k, sums);
 }

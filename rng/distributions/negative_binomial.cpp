@@ -2,6 +2,7 @@
 // probabilities. For others, candidates are drawn under a hat that is flat over the concave middle of the
 // distribution, falls along a line on both sides of it and then exponentially, and are compared with the
 // probability's ratio to that of the mode.
+#include "rng/distributions/failures_far_out.hpp"
 #include "rng/distributions/inversion.hpp"
 #include "rng/distributions/rejection.hpp"
 
@@ -11,16 +12,11 @@ namespace {
 constexpr std::int32_t mostPairs = 1024;
 constexpr std::int32_t reach = 64;  // as far from the mode ratios are kept
 constexpr double largeMean = 10737418.24;
-constexpr double largest = 2147483520;
 
-struct Shape {
-  double a, p, q;
-  Shape(double a, double p) : a(a), p(p), q(1 - p) {}
-  double mean() const { return a * q / p; }
-  bool isTable() const { return a <= 1 || !((a - 1) * q / p >= 100 || mean() >= largeMean); }
-  // The probability of k + 1 by that of k
-  double stepFrom(double k) const { return q * (a + k) / (k + 1); }
-};
+using Shape = FailuresShape;
+bool isTable(const Shape& of) {
+  return of.a <= 1 || !((of.a - 1) * of.q / of.p >= 100 || of.mean() >= largeMean);
+}
 
 // ---- Inversion ----
 
@@ -49,88 +45,10 @@ struct Table {
   }
 };
 
-// Terms from `first` on, summed at once: the differences of consecutive terms follow from each other, and
-// those of high order vanish as long as there are few terms for their size.
-class Stretch {
- public:
-  Stretch(const Shape& of, double first, double term) {
-    length = std::max(1.0, std::floor(std::min(first / 128, of.q / of.p / 48)));
-    const double rise = of.q * (of.a - 1) - of.p * (first + 1);
-    difference_[0] = term;
-    difference_[1] = rise * term / (first + 1);
-    for (std::int32_t i = 1; i + 1 < order; ++i)
-      difference_[i + 1] =
-          ((rise - (1 + of.p) * i) * difference_[i] - of.p * i * difference_[i - 1]) * (1 / (first + 1 + i));
-  }
-
-  double length;  // in terms
-  double sum(double n) const {
-    double r = 0;
-    for (std::int32_t i = order; i-- > 0;) r = (n - i) * inverse[i + 1] * (difference_[i] + r);
-    return r;
-  }
-  double term(double n) const {
-    double r = 0;
-    for (std::int32_t i = order; --i > 0;) r = (n - (i - 1)) * inverse[i] * (difference_[i] + r);
-    return difference_[0] + r;
-  }
-  // How many terms have a sum of at most `most`, the last one not counted
-  double count(double most) const {
-    double n = most / difference_[0];
-    for (std::int32_t round = 0; round < 2; ++round)
-      n -= (sum(n) - most) / (difference_[0] + n * difference_[1]);
-    n = std::floor(std::min(std::max(n, 0.0), length - 1));
-    while (n > 0 && sum(n) > most) --n;
-    while (n < length - 1 && sum(n + 1) <= most) ++n;
-    return n;
-  }
-
- private:
-  static constexpr std::int32_t order = 8;
-  static constexpr double inverse[] = {0, 1, 1.0 / 2, 1.0 / 3, 1.0 / 4, 1.0 / 5, 1.0 / 6, 1.0 / 7, 1.0 / 8};
-  double difference_[order];
-};
-
-// Values beyond the table, which may be millions of terms away. A call remembers the way there.
-class Beyond {
- public:
-  Beyond(const Table& table, const Shape& of) : of_(of) {
-    const std::int32_t count = Table::count(of);
-    const double last = table.sums[count - 1] - table.sums[count - 2];
-    places_[0] = {table.sums[count - 1], last * of.stepFrom(count - 1), double(count)};
-  }
-
-  std::int32_t operator()(double u) {
-    while (u >= places_[count_ - 1].sum && places_[count_ - 1].value < largest && count_ < most) {
-      const Place& at = places_[count_ - 1];
-      const Stretch stretch(of_, at.value, at.term);
-      const Place next = {at.sum + stretch.sum(stretch.length), stretch.term(stretch.length),
-                          at.value + stretch.length};
-      if (!(next.sum > at.sum)) return static_cast<std::int32_t>(at.value);
-      places_[count_++] = next;
-    }
-    const auto isBelow = [](double u, const Place& place) { return u < place.sum; };
-    const Place& at = std::upper_bound(places_ + 1, places_ + count_, u, isBelow)[-1];
-    if (at.value >= largest) return static_cast<std::int32_t>(largest);  // no need to know how far
-    const double value = at.value + Stretch(of_, at.value, at.term).count(u - at.sum);
-    return static_cast<std::int32_t>(std::min(value, largest));
-  }
-
- private:
-  struct Place {
-    double sum, term, value;  // the sum of all terms before this
-  };
-  static constexpr std::int32_t most = 4096;
-
-  const Shape of_;
-  Place places_[most];
-  std::int32_t count_ = 1;
-};
-
 std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Table& table,
                     const Shape& of) {
   const std::int32_t count = Table::count(of), mode = Table::mode(of);
-  Beyond beyond(table, of);
+  Beyond beyond(of, count, table.sums);
   const auto past = [&](double u) { return beyond(u); };
   return count < 128 ? invertSums<128, 2048>(stream, n, r, table.sums, count, mode, past)
                      : invertSums<256, 2048>(stream, n, r, table.sums, count, mode, past);
@@ -318,7 +236,7 @@ class Rejection {
   using Line = typename FailuresHat<Real>::Line;
   using Tail = typename FailuresHat<Real>::Tail;
 
-  static Real whole(Real x) { return std::trunc(std::min(x, static_cast<Real>(largest))); }
+  static Real whole(Real x) { return std::trunc(std::min(x, static_cast<Real>(largestCount))); }
 
   // Candidates leave in u what lies below the ratio for sure, so that most need no closer look.
   WIDEST void inMiddle(Piece& piece) const {
@@ -403,7 +321,7 @@ struct Kept {
     if (a == 0 && p == 0) return true;
     const Shape of(a, p);
     if (!(a >= 0 && p > 0 && p <= 1)) return false;
-    return of.isTable() ? table.isSound(of) : of.mean() >= largeMean ? wideHat.isSound(of) : hat.isSound(of);
+    return isTable(of) ? table.isSound(of) : of.mean() >= largeMean ? wideHat.isSound(of) : hat.isSound(of);
   }
 
   template <class Fill>
@@ -417,7 +335,7 @@ struct Kept {
 static_assert(sizeof(Kept) == 1328);
 
 std::int32_t generate(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Shape& of, Kept& kept) {
-  if (of.isTable()) {
+  if (isTable(of)) {
     kept.renew(of, [&] { kept.table.fill(of); });
     return invert(stream, n, r, kept.table, of);
   }
@@ -443,5 +361,5 @@ std::int32_t _eboiRngNegbinomial(std::int32_t, StreamHeader* stream, std::int32_
   if (!(a >= 0 && p > 0 && p <= 1)) return RngStatusBadArgument;
   Kept* const kept = keptRecord<Kept>(stream);
   if (!kept) return RngStatusNoMemory;
-  return quietly([=] { return generate(stream, n, r, Shape(a, p), *kept); });
+  return quietly(n, [=](std::int32_t n) { return generate(stream, n, r, Shape(a, p), *kept); });
 }

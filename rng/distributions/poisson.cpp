@@ -205,7 +205,7 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, const
 }
 
 std::int32_t exactly(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda) {
-  return quietly(answerSingularity<float>, [=]() -> std::int32_t {
+  return quietly(answerSingularity<float>, n, [=](std::int32_t n) -> std::int32_t {
     Kept* const kept = keptRecord<Kept>(stream);
     if (!kept) return RngStatusNoMemory;
     if (!(lambda >= 27)) return byTable(stream, n, r, lambda, kept->table);
@@ -305,7 +305,9 @@ std::int32_t ofLargeMean(StreamHeader* stream, std::int32_t n, std::int32_t* r, 
 
 std::int32_t byNormal(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda) {
   if (!(lambda >= 1)) return ofSmallMean(stream, n, r, lambda);
-  return quietly([=] { return (lambda < 100 ? ofMiddleMean : ofLargeMean)(stream, n, r, lambda); });
+  return quietly(n, [=](std::int32_t n) {
+    return lambda < 100 ? ofMiddleMean(stream, n, r, lambda) : ofLargeMean(stream, n, r, lambda);
+  });
 }
 
 }  // namespace

@@ -46,7 +46,7 @@ using namespace rng;
 
 std::int32_t _eboiRngPoissonV(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
                               const double* mean) {
-  return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
+  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
     float x[block], small[block];
     const std::int32_t status = _ebosRngGaussian(2, stream, m, x, 0, 1);
     if (status < 0) return status;

@@ -13,6 +13,13 @@ template <class Real, std::int32_t mostPairs, class Result, class Batch>
 std::int32_t untilAccepted(StreamHeader* stream, std::int32_t n, Result* r, Batch&& batch) {
   Real pairs[2 * mostPairs];
   std::int32_t status = 0;
+  if (__builtin_constant_p(n) && n == 1) {
+    for (std::int32_t misses = 0; misses < 10000; ++misses) {
+      status = draw(stream, 2, pairs);
+      if (status < 0 || batch(1, pairs, r) > 0) return status;
+    }
+    return RngStatusBadArgument;
+  }
   for (std::int32_t misses = 0; n > 0;) {
     const std::int32_t m = std::min(n, mostPairs);
     status = draw(stream, 2 * m, pairs);

@@ -14,11 +14,13 @@ void compare(std::int32_t n, const T* u, std::int32_t* r, T p) {
 }
 template <class T>
 std::int32_t bernoulli(StreamHeader* stream, std::int32_t n, std::int32_t* r, T p) {
-  return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
-    T u[block];
-    const std::int32_t status = draw(stream, m, u);
-    if (status >= 0) compare(m, u, r + start, p);
-    return status;
+  return make(n, [=](std::int32_t n) {
+    return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
+      T u[block];
+      const std::int32_t status = draw(stream, m, u);
+      if (status >= 0) compare(m, u, r + start, p);
+      return status;
+    });
   });
 }
 
@@ -33,8 +35,8 @@ void roundDown(std::int32_t n, const T* logarithms, std::int32_t* r, T c) {
 template <class T>
 std::int32_t geometric(StreamHeader* stream, std::int32_t n, std::int32_t* r, T c) {
   if (n <= 0) return 0;
-  return quietly(answerAll<T>, [=] {
-    return inParts(n, block, [=](std::int64_t start, std::int32_t m) {
+  return quietly(answerAll<T>, n, [=](std::int32_t n) {
+    return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
       T u[block];
       const std::int32_t status = draw(stream, m, u);
       if (status < 0) return status;

@@ -38,7 +38,7 @@ std::int32_t vectors(std::int32_t method, StreamHeader* stream, std::int32_t n, 
   const std::int64_t count = n < 0 || dimension < 0 ? 0 : std::int64_t{n} * dimension;
   // An even size, so that no part leaves a spare number behind
   const std::int32_t status = count == 0 ? gaussian(method, stream, 0, r, T{0}, T{1})
-                                         : inParts(count, 1 << 30, [=](std::int64_t start, std::int32_t m) {
+                                         : inParts(count, 1 << 30, [&](std::int64_t start, std::int32_t m) {
                                              return gaussian(method, stream, m, r + start, T{0}, T{1});
                                            });
   if (status < 0 || count == 0) return status;

@@ -30,7 +30,18 @@ struct Generator {
   std::int32_t family, member;
   const BrngProperties* registry;
 
-  explicit Generator(std::int32_t id) : registry(__eboGetBrngBaseOffset(id, &family, &member)) {}
+  explicit Generator(std::int32_t id) {
+    if (id >= 0x100000) [[likely]] {
+      family = (id >> 20) - 1;
+      member = id & 0xFFFFF;
+      registry = __RegBrngsNew;
+    } else {
+      std::int32_t row, place;  // whose addresses are given away, unlike those of the members
+      registry = __eboGetBrngBaseOffset(id, &row, &place);
+      family = row;
+      member = place;
+    }
+  }
   bool valid() const { return __eboIsBrngValid(registry, family, member) == 0; }
   const BrngProperties& row() const { return registry[family]; }
   std::int32_t stateBytes() const { return row().stateSize - std::int32_t{sizeof(StreamHeader)}; }

@@ -4,6 +4,7 @@
 //   double  HA  0.501 ulp   LA  2.1 ulp   EP  2^-27
 #include "vecmath/scalar/erfinv.hpp"
 
+#include "vecmath/frame/few.hpp"
 #include "vecmath/parts/erfinv_kernels.hpp"
 
 namespace vecmath {

@@ -6,7 +6,7 @@
 //   double  HA  0.53 ulp   N = 64, degree 5
 //           LA  3.1 ulp    N = 1024, degree 3
 //           EP  2^-28.2    N = 128, degree 2
-#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/frame/few.hpp"
 #include "vecmath/parts/exp_special.hpp"
 
 namespace vecmath {

@@ -7,7 +7,7 @@
 //           LA  1.6 ulp    the same with a table of one number a row
 //           EP  2^-21.6    ln m = -ln r + ln(m r), the last of degree 2
 //           EP  2^-31.4    with increments: as LA, degree 3
-#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/frame/few.hpp"
 #include "vecmath/parts/log_parts.hpp"
 #include "vecmath/parts/log_special.hpp"
 

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "common/bits.hpp"
-#include "vecmath/frame/dispatch.hpp"
+#include "vecmath/frame/few.hpp"
 #include "vecmath/pow/cores.hpp"
 #include "vecmath/pow/finite.hpp"
 #include "vecmath/scalar/pow.hpp"

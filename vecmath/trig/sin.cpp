@@ -2,6 +2,7 @@
 //
 //   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
 //   double  HA  0.51 ulp   LA  3.7 ulp   EP  6.9e-9, beyond 2^24 0.51 ulp (EP 3 ulp)
+#include "vecmath/frame/few.hpp"
 #include "vecmath/parts/periodic.hpp"
 #include "vecmath/parts/quarter.hpp"
 

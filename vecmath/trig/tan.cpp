@@ -3,6 +3,7 @@
 //
 //   float   HA  0.94 ulp   LA and EP  4.0 ulp, beyond 10000 0.52 and 1.5 ulp
 //   double  HA  0.51 ulp   LA  3.5 ulp   EP  2^-33.5 of the result, beyond 128000 3.2 ulp in LA and EP
+#include "vecmath/frame/few.hpp"
 #include "vecmath/parts/periodic.hpp"
 #include "vecmath/parts/tangent.hpp"
 

@@ -1,0 +1,99 @@
+// Negative binomial numbers far beyond the mode, by inversion. Where a mean is large and there is no mode to
+// speak of, the value that belongs to a uniform number may be millions of terms away: they are summed in
+// closed form.
+#pragma once
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+
+namespace rng {
+
+constexpr double largestCount = 2147483520;
+
+// Of the failures before a successes of probability p
+struct FailuresShape {
+  double a, p, q;
+  FailuresShape(double a, double p) : a(a), p(p), q(1 - p) {}
+  double mean() const { return a * q / p; }
+  // The probability of k + 1 by that of k
+  double stepFrom(double k) const { return q * (a + k) / (k + 1); }
+};
+
+// Terms from `first` on, summed at once: the differences of consecutive terms follow from each other, and
+// those of high order vanish as long as there are few terms for their size.
+class Stretch {
+ public:
+  Stretch(const FailuresShape& of, double first, double term) {
+    length = std::max(1.0, std::floor(std::min(first / 128, of.q / of.p / 48)));
+    const double rise = of.q * (of.a - 1) - of.p * (first + 1);
+    difference_[0] = term;
+    difference_[1] = rise * term / (first + 1);
+    for (std::int32_t i = 1; i + 1 < order; ++i)
+      difference_[i + 1] =
+          ((rise - (1 + of.p) * i) * difference_[i] - of.p * i * difference_[i - 1]) * (1 / (first + 1 + i));
+  }
+
+  double length;  // in terms
+  double sum(double n) const {
+    double r = 0;
+    for (std::int32_t i = order; i-- > 0;) r = (n - i) * inverse[i + 1] * (difference_[i] + r);
+    return r;
+  }
+  double term(double n) const {
+    double r = 0;
+    for (std::int32_t i = order; --i > 0;) r = (n - (i - 1)) * inverse[i] * (difference_[i] + r);
+    return difference_[0] + r;
+  }
+  // How many terms have a sum of at most `most`, the last one not counted
+  double count(double most) const {
+    double n = most / difference_[0];
+    for (std::int32_t round = 0; round < 2; ++round)
+      n -= (sum(n) - most) / (difference_[0] + n * difference_[1]);
+    n = std::floor(std::min(std::max(n, 0.0), length - 1));
+    while (n > 0 && sum(n) > most) --n;
+    while (n < length - 1 && sum(n + 1) <= most) ++n;
+    return n;
+  }
+
+ private:
+  static constexpr std::int32_t order = 8;
+  static constexpr double inverse[] = {0, 1, 1.0 / 2, 1.0 / 3, 1.0 / 4, 1.0 / 5, 1.0 / 6, 1.0 / 7, 1.0 / 8};
+  double difference_[order];
+};
+
+// Values beyond a table of `count` cumulative probabilities. A call remembers the way there.
+class Beyond {
+ public:
+  Beyond(const FailuresShape& of, std::int32_t count, const double* sums) : of_(of) {
+    const double last = sums[count - 1] - sums[count - 2];
+    places_[0] = {sums[count - 1], last * of.stepFrom(count - 1), double(count)};
+  }
+
+  std::int32_t operator()(double u) {
+    while (u >= places_[count_ - 1].sum && places_[count_ - 1].value < largestCount && count_ < most) {
+      const Place& at = places_[count_ - 1];
+      const Stretch stretch(of_, at.value, at.term);
+      const Place next = {at.sum + stretch.sum(stretch.length), stretch.term(stretch.length),
+                          at.value + stretch.length};
+      if (!(next.sum > at.sum)) return static_cast<std::int32_t>(at.value);
+      places_[count_++] = next;
+    }
+    const auto isBelow = [](double u, const Place& place) { return u < place.sum; };
+    const Place& at = std::upper_bound(places_ + 1, places_ + count_, u, isBelow)[-1];
+    if (at.value >= largestCount) return static_cast<std::int32_t>(largestCount);  // no need to know how far
+    const double value = at.value + Stretch(of_, at.value, at.term).count(u - at.sum);
+    return static_cast<std::int32_t>(std::min(value, largestCount));
+  }
+
+ private:
+  struct Place {
+    double sum, term, value;  // the sum of all terms before this
+  };
+  static constexpr std::int32_t most = 4096;
+
+  const FailuresShape of_;
+  Place places_[most];
+  std::int32_t count_ = 1;
+};
+
+}  // namespace rng
