@@ -250,8 +250,8 @@ int32_t _ebosRngBeta(int32_t method, StreamHeader* stream, int32_t n, float* r, 
      uniform              always
      binomial             trials * min(p, 1 - p) < 30      65536 trials on
      Poisson, method 0    mean < 27                        a mean of 65536 on
-     negative binomial    a <= 1,                          a mean of 65536 on
-                          or (a - 1) (1 - p) / p < 100
+     negative binomial    a <= 1, or (a - 1) (1 - p) / p   a mean of 65536 on
+                          < 100 and a mean below 10^7
      hypergeometric       (k + 1) (m + 1) / (l + 2) < 40   2^22 in place of 40 on
    where l is the population, k the smaller one of what is marked and what is not, and m of what is drawn and
    what is not. Other Poisson, Bernoulli and geometric numbers always take one each, a float, the latter two

@@ -49,6 +49,22 @@ TEST(Binomial, TakesEveryUniformNumber) {
   EXPECT_EQ(_eboiRngBinomial(0, Chosen::stream({}), 1, r, 5, 0.3), -77);
 }
 
+// Once in 30 million, numbers of many trials and a small mean used to lie at 304.
+TEST(Binomial, HasThinTails) {
+  constexpr int count = 100000, from = 30;
+  for (const auto& [n, p] : {Trials{1000000000, 1e-8}, {1000000, 1e-5}}) {
+    const auto logarithm = [n = n, p = p](double k) { return lnBinomial(n, p, k); };
+    double tail = 0;
+    for (int k = 100; k >= from; --k) tail += std::exp(logarithm(k));
+    std::vector<double> u(count);  // evenly over the numbers that give `from` or more
+    for (int k = 0; k < count; ++k) u[k] = 1 - tail * (k + 0.5) / count;
+    std::vector<std::int32_t> r(count);
+    ASSERT_EQ(_eboiRngBinomial(0, Chosen::stream(u), count, r.data(), n, p), 0);
+    expectShares(
+        r, from, n, [&](double k) { return logarithm(k) - std::log(tail); }, std::to_string(n).c_str());
+  }
+}
+
 // The set-up of such parameters would lead outside of its table.
 TEST(Counts, RefuseWhatIsNoProbability) {
   std::int32_t r[10];
@@ -106,6 +122,23 @@ TEST(Poisson, HasItsDistribution) {
     ASSERT_EQ(_eboiRngPoisson(0, Stream(BrngMT19937, {1}), many, r.data(), mean), 0);
     expectShares(
         r, 0, INT32_MAX, [=](double k) { return lnPoisson(mean, k); }, std::to_string(mean).c_str());
+  }
+}
+
+// Next to a whole mean, the hat used to lie below the distribution on the right: from 47 on, numbers of the
+// first mean were 1.5 % too rare.
+TEST(Poisson, HasItsTailsBelowWholeMeans) {
+  for (const auto& [mean, from] : {std::pair(36.99, 47), {99.99, 117}}) {
+    double tail = 0;
+    for (int k = 4 * from; k >= from; --k) tail += std::exp(lnPoisson(mean, k));
+    const Stream stream(BrngMT19937, {1});
+    std::vector<std::int32_t> r(many);
+    double inTail = 0, all = 0;
+    for (int times = 0; times < 20; ++times, all += many) {
+      ASSERT_EQ(_eboiRngPoisson(0, stream, many, r.data(), mean), 0);
+      inTail += std::count_if(r.begin(), r.end(), [from = from](int x) { return x >= from; });
+    }
+    expectChiSquare({all - inTail, inTail}, {all * (1 - tail), all * tail}, std::to_string(mean).c_str());
   }
 }
 
@@ -190,6 +223,28 @@ TEST(Multinomial, DrawsFewTrialsOneByOne) {
   EXPECT_EQ(r[1], 1);
   EXPECT_EQ(r[38], 1);
   EXPECT_EQ(*std::max_element(r.begin() + 40, r.end()), 2);
+}
+
+// Rows of many trials used to draw some ten thousand of them one by one, or to go on for ever where the
+// probabilities add up to a little more than 1.
+TEST(Multinomial, CountsManyTrialsAtOnce) {
+  for (const double excess : {0.0, 0.0005, -0.0005}) {
+    const double p[] = {0.1, 0.2, 0.3, 0.4 + excess};
+    for (const int trials : {100000000, 2000000000}) {
+      constexpr int rows = 20000;
+      std::vector<std::int32_t> r(4 * rows);
+      ASSERT_EQ(_eboiRngMultinomial(0, Stream(BrngMT19937, {1}), rows, r.data(), trials, 4, p), 0);
+      std::vector<double> z;  // of the first category, in deviations from its mean
+      const double share = p[0] / (1 + excess), deviation = std::sqrt(trials * share * (1 - share));
+      for (int k = 0; k < rows; ++k) {
+        ASSERT_EQ(std::accumulate(&r[4 * k], &r[4 * k] + 4, std::int64_t{0}), trials);
+        z.push_back((r[4 * k] - trials * share) / deviation);
+      }
+      expectDistribution(
+          z, [](double x) { return 0.5 * std::erfc(-x / std::sqrt(2.0)); },
+          (std::to_string(trials) + " trials, excess " + std::to_string(excess)).c_str());
+    }
+  }
 }
 
 TEST(Multinomial, RefusesWhatAreNoProbabilities) {
