@@ -1,5 +1,5 @@
-// Filling an array with numbers of a distribution, against the standard library with its fastest engine and
-// against GSL.
+// Filling an array with numbers of a distribution, by one call or by calls for one number or ten, against the
+// standard library with its fastest engine and against GSL.
 #pragma GCC optimize("O3")  // the best for the peers, which live in headers
 #if __has_include(<gsl/gsl_randist.h>)
 #include <gsl/gsl_randist.h>
@@ -30,11 +30,12 @@ bench::Peer standard(const char* name, std::vector<T>& r, auto engine, auto dist
           }};
 }
 
+constexpr int size = 10000;
+
 // `distributions` is the standard library's, if it has it.
-template <class T>
-void compare(const char* name, void (*ours)(StreamHeader*, int, T*), void (*gsl)(double*, int),
+template <class T, int atOnce = size>
+void compare(const std::string& name, void (*ours)(StreamHeader*, int, T*), void (*gsl)(double*, int),
              auto... distributions) {
-  const int size = 10000;
   const unsigned seed = 1;
   std::vector<T> r(size);
   StreamHeader* stream;
@@ -53,11 +54,19 @@ void compare(const char* name, void (*ours)(StreamHeader*, int, T*), void (*gsl)
   bench::compare(
       name, size,
       [&] {
-        ours(stream, size, r.data());
+        for (int k = 0; k < size; k += atOnce) ours(stream, atOnce, &r[k]);
         bench::keep(r.data());
       },
       peers);
   __eboDeleteStream(&stream);
+}
+
+// One number a call, and ten
+template <class T>
+void compareFew(const std::string& name, void (*ours)(StreamHeader*, int, T*), void (*gsl)(double*, int),
+                auto... distributions) {
+  compare<T, 1>(name + ", one", ours, gsl, distributions...);
+  compare<T, 10>(name + ", ten", ours, gsl, distributions...);
 }
 
 }  // namespace
@@ -153,4 +162,31 @@ BENCH(Counts) {
                GSL(gsl_ran_negative_binomial(g, 0.2, 3)), std::negative_binomial_distribution<Int>(3, 0.2));
   compare<Int>("negative binomial 50 0.1", OURS(Int, _eboiRngNegbinomial(0, s, n, r, 50, 0.1)),
                GSL(gsl_ran_negative_binomial(g, 0.1, 50)), std::negative_binomial_distribution<Int>(50, 0.1));
+}
+BENCH(FewNumbers) {
+  using Int = std::int32_t;
+  compareFew<double>("uniform", OURS(double, _ebodRngUniform(0, s, n, r, 0, 1)), GSL(gsl_rng_uniform(g)),
+                     std::uniform_real_distribution<double>());
+  compareFew<double>("exponential", OURS(double, _ebodRngExponential(0, s, n, r, 0, 1)),
+                     GSL(gsl_ran_exponential(g, 1)), std::exponential_distribution<double>());
+  compareFew<double>("Gaussian, method 0", OURS(double, _ebodRngGaussian(0, s, n, r, 0, 1)),
+                     GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<double>());
+  compareFew<double>("Gaussian, method 2", OURS(double, _ebodRngGaussian(2, s, n, r, 0, 1)),
+                     GSL(gsl_ran_gaussian_ziggurat(g, 1)), std::normal_distribution<double>());
+  compareFew<double>("gamma 2.5", OURS(double, _ebodRngGamma(0, s, n, r, 2.5, 0, 1)),
+                     GSL(gsl_ran_gamma(g, 2.5, 1)), std::gamma_distribution<double>(2.5));
+  compareFew<double>("beta 2 3", OURS(double, _ebodRngBeta(0, s, n, r, 2, 3, 0, 1)),
+                     GSL(gsl_ran_beta(g, 2, 3)));
+  compareFew<double>("Cauchy", OURS(double, _ebodRngCauchy(0, s, n, r, 0, 1)), GSL(gsl_ran_cauchy(g, 1)),
+                     std::cauchy_distribution<double>());
+  compareFew<Int>("integers below 1000", OURS(Int, _eboiRngUniform(0, s, n, r, 0, 1000)),
+                  GSL(gsl_rng_uniform_int(g, 1000)), std::uniform_int_distribution<Int>(0, 999));
+  compareFew<Int>("Poisson 5", OURS(Int, _eboiRngPoisson(0, s, n, r, 5)), GSL(gsl_ran_poisson(g, 5)),
+                  std::poisson_distribution<Int>(5));
+  compareFew<Int>("Poisson 50", OURS(Int, _eboiRngPoisson(0, s, n, r, 50)), GSL(gsl_ran_poisson(g, 50)),
+                  std::poisson_distribution<Int>(50));
+  compareFew<Int>("binomial 20 0.3", OURS(Int, _eboiRngBinomial(0, s, n, r, 20, 0.3)),
+                  GSL(gsl_ran_binomial(g, 0.3, 20)), std::binomial_distribution<Int>(20, 0.3));
+  compareFew<Int>("binomial 1000 0.3", OURS(Int, _eboiRngBinomial(0, s, n, r, 1000, 0.3)),
+                  GSL(gsl_ran_binomial(g, 0.3, 1000)), std::binomial_distribution<Int>(1000, 0.3));
 }
