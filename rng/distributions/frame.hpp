@@ -185,31 +185,35 @@ int answerAll(VectorMathErrorContext* context) {
 // which vector functions would have to see to one by one.
 class QuietExceptions {
  public:
-  QuietExceptions() {
-    if (quiet_.mxcsr != found_.mxcsr) _mm_setcsr(quiet_.mxcsr);
-    if (quiet_.control != found_.control) setControl(quiet_.control);
-  }
+  QuietExceptions() = default;
   ~QuietExceptions() {
-    if (quiet_.control != found_.control) setControl(found_.control);
+    if (!werePlain_ && trapsX87()) [[unlikely]]
+      setControl(found_.control);
     _mm_setcsr(found_.mxcsr);
   }
   QuietExceptions(const QuietExceptions&) = delete;
   QuietExceptions& operator=(const QuietExceptions&) = delete;
 
  private:
-  static vecmath::ControlRegisters quiet(vecmath::ControlRegisters registers) {
+  // Answers whether nothing is left that vector functions would have to see to.
+  bool quieten() const {
     constexpr unsigned masks = 0x1F80, flushing = 0x8040;
-    registers.mxcsr = (registers.mxcsr | masks) & ~flushing;
-    registers.control |= 0x3F;
-    return registers;
+    vecmath::ControlRegisters quiet = found_;
+    quiet.mxcsr = (quiet.mxcsr | masks) & ~flushing;
+    quiet.control |= 0x3F;
+    _mm_setcsr(quiet.mxcsr);
+    if (trapsX87()) setControl(quiet.control);
+    return PlainRegisters::are(quiet);
   }
+  bool trapsX87() const { return (found_.control & 0x3F) != 0x3F; }
   static void setControl(unsigned short control) {
     asm volatile("fnclex");  // a flag that is up would trap once it is unmasked
     asm volatile("fldcw %0" : : "m"(control));
   }
 
-  const vecmath::ControlRegisters found_, quiet_ = quiet(found_);
-  const PlainRegisters plain_{PlainRegisters::are(quiet_)};
+  const vecmath::ControlRegisters found_;
+  const bool werePlain_ = PlainRegisters::are(found_);
+  const PlainRegisters plain_{werePlain_ || quieten()};
 };
 
 // Special values go to `answer` alone.

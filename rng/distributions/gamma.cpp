@@ -86,7 +86,7 @@ std::int32_t accept(std::int32_t n, const Candidates<T>& candidates, T d, T c, T
   return accepted;
 }
 
-// One number, for which a pair of candidates is too many
+// One number takes a candidate or two. They are made in pairs, so that one may be left for the next call.
 template <class T>
 std::int32_t marsagliaTsangOnce(StreamHeader* stream, T* r, T d, T c, Spare<T>& spare) {
   std::int32_t status = 0;

@@ -105,9 +105,9 @@ TYPED_TEST(Shapes, OfBetaNumbers) {
 // Large shapes multiply the errors of logarithms: of the first, numbers used to spread by 7 % too much. For a
 // shape that is much larger than q, the distance from 1 times the larger one has a gamma distribution.
 TEST(BetaNumbers, AreExactForLargeShapes) {
-  std::vector<double> r(many);
+  std::vector<double> r(100000);
   for (const auto& [p, q] : {std::pair(1e9, 1000), {1e10, 1000}, {1e12, 2}}) {
-    EXPECT_EQ(beta(Stream(BrngMT19937, {11}), many, r.data(), p, double(q)), 0);
+    EXPECT_EQ(beta(Stream(BrngMT19937, {11}), r.size(), r.data(), p, double(q)), 0);
     for (double& x : r) x = (1 - x) * (p + (q - 1) / 2.0);
     expectDistribution(
         r, [q = q](double x) { return __ebodChi2CDF(2 * q, 2 * x); }, std::to_string(p).c_str());
