@@ -57,12 +57,10 @@ class Batch {
     if (first == end) return true;
     const std::int64_t n = end - first;
     sumWeights(weights, first, end, isMany(x, n), running, scratch);
-    // Other sums cost less than to spread the weights.
-    if (!isMany(x, n) || (weights && PowerSums<T>::needsWeightOfValues(together(x)) &&
-                          (method_ != BasicMethod::onePass || !central_)))
-      foldFew(x, weights, first, end, running);
-    else
+    if (isMany(x, n) && !readsOnce(x, weights))
       foldMany(x, weights, first, end, running, scratch);
+    else
+      foldFew(x, weights, first, end, running);
     for (std::int64_t j = 0; method_ == BasicMethod::onePass && j < x.p; ++j)
       if (!std::isfinite(running.moments[raw_ - 1][j])) {
         running.clear(false, false);
@@ -79,6 +77,15 @@ class Batch {
 
   // Variables that are read together
   static std::int64_t together(const Observations<const T>& x) { return x.variableStep == 1 ? x.p : 1; }
+
+  // Whether it costs less to read all that is wanted at once: weights need not be spread over the values, and
+  // data that come from memory arrive sooner if several variables do side by side.
+  bool readsOnce(const Observations<const T>& x, const T* weights) const {
+    if (x.variableStep == 1)
+      return weights && PowerSums<T>::needsWeightOfValues(x.p) &&
+             (method_ != BasicMethod::onePass || !central_);
+    return raw_ <= 2 && !central_ && x.p > 3 && x.n * x.p > (8 << 20);
+  }
 
   static void sumWeights(const T* weights, std::int64_t first, std::int64_t end, bool many,
                          const Running<T>& running, T* scratch) {

@@ -1,6 +1,7 @@
 // What one thread knows of the observations that it has seen, and how two such states become one.
 #pragma once
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 #include "common/room.hpp"
@@ -28,7 +29,7 @@ struct Running {
   static std::int64_t room(std::int64_t p) { return (p + width - 1) / width * width; }
 
   std::int64_t size;  // room for p
-  T* weights;         // their sum, and the sum of their squares
+  T* weights;         // their sum, the sum of their squares, and this by that where it has no place in T
   T* moments[kinds];
   T* spare;                  // one more such array, for whoever needs it
   T* products;               // null when no matrix is wanted
@@ -37,7 +38,12 @@ struct Running {
   T& weight() const { return weights[0]; }
   T& squares() const { return weights[1]; }
   // From the products to the covariances
-  T covarianceFactor() const { return weight() > 0 ? 1 / (weight() - squares() / weight()) : 1; }
+  T covarianceFactor() const {
+    const T meanWeight = weights[2] > 0 ? weights[2] : squares() / weight();
+    return !(weight() > 0)             ? 1
+           : std::isfinite(meanWeight) ? 1 / (weight() - meanWeight)
+                                       : std::numeric_limits<T>::quiet_NaN();
+  }
 
   // The moments of `count` vectors of variables from j on
   template <int count>

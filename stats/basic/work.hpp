@@ -26,8 +26,8 @@ class Work {
     const std::int64_t share = x_.n - (threads_ - 1) * share_;
     following_ = request.method == BasicMethod::onePass && !Batch<T>::isMany(x_, share);
     piece_ = following_ ? share : Batch<T>::piece(x_, share, matrix_);
-    const bool begun = following_ ? countBefore + share > longestPiece<T> : countBefore != 0;
-    pieces_ = begun || share > piece_;
+    begun_ = countBefore != 0;
+    pieces_ = share > piece_ || (following_ ? countBefore + share > longestPiece<T> : begun_);
     strips_ = matrix_ && threads_ > 1 && share < x_.p;
   }
 
@@ -53,7 +53,10 @@ class Work {
       else
         take(strips_ ? 0 : first, strips_ ? x_.n : end, state, states.scratch(t));
     });
-    for (std::int64_t t = 1; t < threads_ && !strips_; ++t) merge(states[0], states[t], givenMean_);
+    const Running<T> all = states[0];
+    for (std::int64_t t = 1; t < threads_ && !strips_; ++t) merge(all, states[t], givenMean_);
+    if (!begun_ && weights_ && !std::isnormal(all.squares()))
+      for (std::int64_t i = 0; i < x_.n; ++i) all.weights[2] += weights_[i] / all.weight() * weights_[i];
   }
 
   // Copies the observation that has all the weight there has been so far, if there is one.
@@ -71,6 +74,7 @@ class Work {
   Batch<T> batch_;
   bool following_;  // the mean from observation to observation, which keeps the digits of short data
   std::int64_t threads_, share_, piece_;
+  bool begun_;   // by an earlier call
   bool pieces_;  // each in a state of its own, which joins the others
   // With more variables than observations the matrices are larger than the data. Then the threads share one:
   // all of them go through all observations, and each adds to the products of its own columns.

@@ -80,18 +80,103 @@ TYPED_TEST(Units, SkewnessAndCorrelation) {
     }
 }
 
+// Their squares may have no place in the type.
 TYPED_TEST(Units, HugeAndTinyWeights) {
   using T = TypeParam;
-  for (const double weight : {1.0, 1e17, 1e-18})
-    for (const auto method : {SSMethodOnePass, SSMethodRawMoments}) {
-      StatsTask<T> data(1, 1000, SSStorageRows, [](auto, auto i) { return i % 2 ? 1 : -1; });
-      data.weights.assign(data.n, weight);
-      data[SSParamMean];
-      data[SSParamRawMoment2];
-      const T& variance = data[SSParamCentralMoment2][0];
-      ASSERT_EQ(data.basic(SSEstimateCentralMoment2, method), 0);
-      EXPECT_NEAR(variance, 1000 / 999.0, 10 * this->near) << weight;
+  for (const std::int64_t n : {2, 100, 1000, 20000})
+    for (const double weight : this->isDouble ? std::vector{1.0, 1e17, 1e-18, 1e160, 1e-170, 1e300, 1e-300}
+                                              : std::vector{1.0, 1e16, 1e-18, 1e25, 1e-30})
+      for (const auto method : {SSMethodOnePass, SSMethodRawMoments}) {
+        SCOPED_TRACE(testing::Message() << n << " of weight " << weight << ", method " << method);
+        StatsTask<T> data(1, n, SSStorageRows, [](auto, auto i) { return i % 2 ? 1 : -1; });
+        data.weights.assign(n, weight);
+        data[SSParamMean];
+        data[SSParamRawMoment2];
+        const T &variance = data[SSParamCentralMoment2][0], &covariance = data[SSParamCovariance][0];
+        data.integer(SSParamCovarianceStorage) = SSMatrixFull;
+        ASSERT_EQ(data.basic(SSEstimateCentralMoment2 | SSEstimateCovariance, method), 0);
+        EXPECT_NEAR(variance / (n / (n - 1.0)), 1, 10 * this->near);
+        EXPECT_NEAR(covariance / (n / (n - 1.0)), 1, 10 * this->near);
+      }
+}
+
+// A missing weight spoils the results of all blocks, those of later ones too: it must not hide the earlier
+// ones.
+TYPED_TEST(Units, MissingWeightInABlock) {
+  using T = TypeParam;
+  for (const auto method : {SSMethodOnePass, SSMethodRawMoments})
+    for (const std::int64_t n : {10, 1000}) {
+      StatsTask<T> data(1, n, SSStorageRows, [](auto, auto i) { return i; });
+      data.weights.assign(n, 1);
+      data.weights[3] = NAN;
+      const T& mean = data[SSParamMean][0];
+      data.array(SSParamWeightSums, 2) = {0, 0};
+      for (int block = 0; block < 3; ++block) {
+        ASSERT_EQ(data.basic(SSEstimateMean, method), 0);
+        EXPECT_TRUE(std::isnan(mean)) << n << " observations, block " << block;
+        data.weights[3] = 1;
+      }
     }
+}
+
+// Whatever the weights are, covariances are as right as those of data without them.
+TYPED_TEST(Units, CovariancesOfUnequalWeights) {
+  using T = TypeParam;
+  const struct {
+    const char* name;
+    double (*weight)(std::int64_t i, double uniform);
+    double first;  // value of the first observation
+  } cases[] = {
+      {"half of them 0, and an outlier first", [](auto i, auto) { return i % 2 ? 0.0
+                                                                         : i   ? 1
+                                                                               : 1e-3; }, 1e4},
+      {"by errors from 0.1 to 1000", [](auto, auto uniform) { return std::pow(10, 2 - 8 * uniform); }, 0},
+  };
+  for (const auto& c : cases)
+    for (const std::int64_t n : {50, 1000, 10000})
+      for (const std::int64_t storage : {SSStorageRows, SSStorageColumns})
+        for (const std::int64_t p : {1, 2, 20}) {
+          std::mt19937 random(1);
+          std::normal_distribution<double> normal;
+          std::uniform_real_distribution<double> uniform;
+          StatsTask<T> data(p, n, storage, [&](auto j, auto i) { return i ? j + normal(random) : c.first; });
+          double weight = 0, squares = 0, mean = 0, sum = 0;
+          for (std::int64_t i = 0; i < n; ++i) {
+            const T w = c.weight(i, uniform(random));
+            data.weights.push_back(w);
+            weight += w, squares += double(w) * w, mean += w * double(data(p - 1, i));
+          }
+          mean /= weight;
+          for (std::int64_t i = 0; i < n; ++i) sum += data.weights[i] * std::pow(data(p - 1, i) - mean, 2);
+          data[SSParamMean];
+          const T& variance = data.array(SSParamCovariance, p * p).back();
+          data.integer(SSParamCovarianceStorage) = SSMatrixFull;
+          ASSERT_EQ(data.basic(SSEstimateCovariance, SSMethodRawMoments), 0);
+          EXPECT_NEAR(variance / (sum / (weight - squares / weight)), 1, this->near)
+              << c.name << ": " << p << " x " << n;
+        }
+}
+
+// Equal values have no spread, and no correlation with anything. (Few of them may keep some by the one-pass
+// method.)
+TYPED_TEST(Units, EqualValues) {
+  using T = TypeParam;
+  for (const std::int64_t n : {10, 150, 1000, 30000})
+    for (const std::int64_t storage : {SSStorageRows, SSStorageColumns})
+      for (const auto method : {SSMethodOnePass, SSMethodRawMoments}) {
+        if (method == SSMethodOnePass && n < 1000) continue;
+        SCOPED_TRACE(testing::Message()
+                     << n << " observations, method " << method << ", storage " << storage);
+        StatsTask<T> data(2, n, storage, [](auto j, auto i) { return j ? i % 7 : T(0.1); });
+        data[SSParamMean];
+        const auto &covariance = data.array(SSParamCovariance, 4),
+                   &correlation = data.array(SSParamCorrelation, 4);
+        data.integer(SSParamCovarianceStorage) = data.integer(SSParamCorrelationStorage) = SSMatrixFull;
+        ASSERT_EQ(data.basic(SSEstimateCovariance | SSEstimateCorrelation, method), 0);
+        EXPECT_EQ(covariance[0], 0);
+        EXPECT_EQ(covariance[1], 0);
+        EXPECT_TRUE(std::isnan(correlation[1])) << correlation[1];
+      }
 }
 
 // Long data are put together from pieces, whose weights may have no fourth power.
