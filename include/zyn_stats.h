@@ -375,11 +375,11 @@ void __eboSQuantilesFreeBuffers(SSTask* task);
 
 /* ---- Robust estimates: what most observations say, whatever a minority of others holds ----
 
-   An observation with a NaN, an infinity or a value so far out that its square does not fit the type counts as
-   an outlier, as does one whose weight is no number, and the results are those of the others alone: where values
-   are missing, let MissingValues fill them in first. The unit of a variable does not matter, as long as its
-   variance fits the type. Variables that never change, whose robust variance is 0, or that follow from others
-   add nothing to distances. */
+   An observation with a NaN, an infinity or a value so far out that its square does not fit the type counts
+   as an outlier, as does one whose weight is no number, and the results are those of the others alone: where
+   values are missing, let MissingValues fill them in first. The unit of a variable does not matter, as long
+   as its variance fits the type. Variables that never change, whose robust variance is 0, or that follow from
+   others add nothing to distances. */
 
 /* The distances sqrt((x - m)' S (x - m)) of some observations x from a center m. No parameter asks for them:
    they serve callers who fill the record of a task themselves, and answer SSStatusBadParam to all others. */
@@ -435,19 +435,19 @@ SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
 
 /* ---- Missing values ----
 
-   Missing is what holds a negative quiet NaN: -NAN in C, and the result of 0.0 / 0.0 on this processor. NAN in
-   C and nan in NumPy are positive and don't count. The observations are taken for draws from a normal
-   distribution of all variables, and simulated sets of values stand for what is not known of the missing ones:
-   estimate from each set what you are after, and the spread of the results tells how much the missing values
-   matter.
+   Missing is what holds a negative quiet NaN: -NAN in C, and the result of 0.0 / 0.0 on this processor. NAN
+   in C and nan in NumPy are positive and don't count. The observations are taken for draws from a normal
+   distribution of all variables, and simulated sets of values stand for what is not known of the missing
+   ones: estimate from each set what you are after, and the spread of the results tells how much the missing
+   values matter.
 
    Five parameters: the largest number of iterations for a first estimate of the distribution (0: 50), the
    number of rounds for each set (0: 30), the accuracy of the first estimate in spreads (0: 0.001), the number
    of sets S, and that of the missing values K, as a float rounds it. A set has the values observation after
-   observation, S * K values in all. Each round also draws a mean and a covariance: SSParamEstimates, if given,
-   gets S * rounds * p (p + 3) / 2 values, for each round the means and then the covariance packed by rows. One
-   of the two results is enough. The observations themselves are left with the last set: keep a copy, or mark
-   the missing ones again, before a second call.
+   observation, S * K values in all. Each round also draws a mean and a covariance: SSParamEstimates, if
+   given, gets S * rounds * p (p + 3) / 2 values, for each round the means and then the covariance packed by
+   rows. One of the two results is enough. The observations themselves are left with the last set: keep a
+   copy, or mark the missing ones again, before a second call.
 
    SSParamInitialEstimates may hold a first estimate in the same form. SSParamPrior may hold what is known
    before: p means, the number of observations that they are worth, degrees of freedom, and a matrix of sums
