@@ -165,12 +165,15 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 #define RNG_ACCURATE_BIT 0x40000000
 
 /* Parameters outside of a distribution's range may give any numbers, or RngStatusBadArgument. The method is 0
-   where none is named. For an n of 0 or less nothing happens. What a number takes from the stream is said
-   where it is fixed; the others draw until a candidate is accepted. Quasi-random streams suit only those that
-   take one uniform number each; others join components of points, and get wrong distributions: for normal
-   numbers take method 2. Continuous numbers are good to 7 digits, doubles too, but float chi-square numbers
-   with few degrees of freedom to 4 or 5. Numbers made from a uniform 0, which some generators give once in
-   2^26 floats, end where the logarithm of the smallest positive number puts them.
+   where none is named. For an n of 0 or less nothing happens. A call for ten numbers takes two to four
+   times as long as one for a single number.
+
+   What a number takes from the stream is said where it is fixed; the others draw until a candidate is
+   accepted. Quasi-random streams suit only those that take one uniform number each; others join components of
+   points, and get wrong distributions: for normal numbers take method 2. Continuous numbers are good to 7
+   digits, doubles too, but float chi-square numbers with few degrees of freedom to 4 or 5. Numbers made from a
+   uniform 0, which some generators give once in 2^26 floats, end where the logarithm of the smallest positive
+   number puts them.
 
    Streams of the caller's own numbers must have elements of the type of the results, but doubles for float
    beta numbers with a shape from 4096 on. What whole numbers need is said with them. */

@@ -243,12 +243,14 @@ std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
   }
   const Table& table = kept.table;
   const std::int32_t count = Table::count(trials, of.q), mode = static_cast<std::int32_t>(trials * of.p);
-  return invertSums<64, 1024>(stream, n, r, table.sums, count, mode, [&](double u) {
+  const auto past = [&](double u) {
     double sum = table.sums[count - 1], p = sum - table.sums[count - 2];
     std::int32_t y = count - 1;
     while (y < trials && sum <= u && p > 0) sum += p *= table.a / ++y - table.odds;
     return std::min(y, trials);
-  });
+  };
+  return make(
+      n, [&](std::int32_t n) { return invertSums<64, 1024>(stream, n, r, table.sums, count, mode, past); });
 }
 
 std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::int32_t trials, double p,
@@ -264,7 +266,7 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
     kept.trials = trials;
     kept.p = roundedP;
   }
-  return reject(stream, n, r, kept.hat, trials);
+  return make(n, [&](std::int32_t n) { return reject(stream, n, r, kept.hat, trials); });
 }
 
 }  // namespace

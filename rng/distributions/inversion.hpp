@@ -30,11 +30,35 @@ WIDEST void search(const Sums<size>& sums, std::int32_t n, const double* u, std:
   }
 }
 
+// The same for one number, which doesn't pay for a copy of the sums.
+inline std::int32_t searchOnce(const double* sums, std::int32_t count, std::int32_t mode, double u) {
+  const std::int64_t next = std::bit_cast<std::int64_t>(u) + 1;
+  const auto isBelow = [&](std::int32_t k) {
+    return std::bit_cast<std::int64_t>(sums[k]) + (k < mode) < next;
+  };
+  std::int32_t below = 0;
+  for (std::int32_t left = count; left > 0;) {
+    const std::int32_t half = (left + 1) / 2;
+    below += -isBelow(below + half - 1) & half;
+    left -= half;
+  }
+  return below;
+}
+
 // `past` has the values of numbers beyond all sums.
 template <std::int32_t size, std::int32_t block, class Past>
 std::int32_t invertSums(StreamHeader* stream, std::int32_t n, std::int32_t* r, const double* table,
                         std::int32_t count, std::int32_t mode, Past past) {
   if (n < 1) return 0;
+  if (__builtin_constant_p(n) && n == 1) {
+    double u;
+    const std::int32_t status = draw(stream, 1, &u);
+    if (status < 0) return status;
+    r[0] = searchOnce(table, count, mode, u);
+    if (r[0] >= count) [[unlikely]]
+      r[0] = past(u);
+    return status;
+  }
   const Sums<size> sums(table, count, mode);
   return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
     double u[block];
