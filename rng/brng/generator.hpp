@@ -14,8 +14,8 @@
 //   GENERATOR(R250, BrngR250, R250, FromUnsigned<double>, FromUnsigned<double>, .seedCount = 252)
 //
 // The last line exports its routines and makes it known: the name within theirs, its id, its state, the forms
-// of its doubles and floats, and its Traits (rng/stream/registry.hpp). ars5.cpp writes its routines itself,
-// since they need more.
+// of its doubles and floats, which are part of its sequence and never change, and its Traits
+// (rng/stream/registry.hpp). ars5.cpp writes its routines itself, since they need more.
 #pragma once
 #include <algorithm>
 #include <cstring>

@@ -95,7 +95,8 @@ struct Fractions : WichmannHill {
   using WichmannHill::WichmannHill;
   template <class Out>
   void run(std::int64_t n, Out& out) {
-    // The sum's last bit depends on the order, and the order on the length of the call.
+    // The sum's last bit depends on the order, and the order on the length of the call: both are what callers
+    // have always got.
     const int second = n < 8 ? 2 : 1, third = 3 - second;
     forBlocks(n, [&](const auto& x, const auto& rings, int count) {
       double fractions[std::size(x[0])];
