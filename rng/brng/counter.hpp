@@ -8,8 +8,8 @@
 //     static void blocks(const std::uint32_t* key, Counter counter, std::uint32_t* r, int count);
 //   };
 //
-// Saved streams have settled endsWithNext for each cipher. Cipher::blocks() may write up to the next multiple of blocksAtOnce, and need not think of a carry from the
-// counter's lowest word.
+// Saved streams have settled endsWithNext for each cipher. Cipher::blocks() may write up to the next multiple
+// of blocksAtOnce, and need not think of a carry from the counter's lowest word.
 #pragma once
 #include "rng/brng/generator.hpp"
 
