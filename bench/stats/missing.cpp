@@ -6,7 +6,10 @@
 #include "zyn_stats.h"
 
 BENCH(StatsMissing) {
-  for (const std::int64_t p : {10, 50}) {
+  const struct {
+    std::int64_t p, first;  // variables, and the first with missing values
+  } cases[] = {{10, 0}, {50, 0}, {60, 40}};
+  for (const auto& [p, first] : cases) {
     std::int64_t n = 10000, storage = SSStorageColumns, five = 5, size = 0;
     std::mt19937 random(1);
     std::normal_distribution<double> normal;
@@ -14,7 +17,7 @@ BENCH(StatsMissing) {
     for (std::int64_t i = 0; i < n; ++i) {
       const double common = normal(random);
       for (std::int64_t j = 0; j < p; ++j) {
-        const bool missing = random() % 10 == 0;
+        const bool missing = j >= first && random() % 10 == 0;
         x[i * p + j] = missing ? -NAN : common + normal(random);
         size += 5 * missing;
       }
@@ -24,7 +27,8 @@ BENCH(StatsMissing) {
     __ebodSSNewTask(&task, &p, &n, &storage, x.data(), nullptr, nullptr, 1);
     __ebodSSEditMissingVals(task, &five, params.data(), nullptr, nullptr, nullptr, nullptr, &size,
                             sets.data(), nullptr, nullptr);
-    bench::compare("five sets, 10000 x " + std::to_string(p), p * n,
+    bench::compare("five sets, 10000 x " + std::to_string(p) + ", from variable " + std::to_string(first),
+                   p * n,
                    [&] {
                      x = marked;
                      _ebodSSMissingValues(task, 0, SSMethodMissingValues, nullptr);
