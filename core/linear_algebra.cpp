@@ -1,5 +1,5 @@
-// BLAS and LAPACK entries, passed on to the installed OpenBLAS, which is loaded at the first call: whoever
-// needs no linear algebra does without.
+// BLAS and LAPACK entries, passed on to the installed OpenBLAS or, without one, to the LAPACK that the system
+// has chosen. It is loaded at the first call: whoever needs no linear algebra does without.
 //
 // It takes integers of 32 bits and, after the last argument, the length of each character argument.
 // The names for calls from within threads are the same routines: the library we install starts none.
@@ -28,9 +28,17 @@ std::mutex turns;
                                                          new (&turns) std::mutex;
                                                        });
 
+// OpenBLAS, or else the LAPACK that the system has chosen, which brings its BLAS along.
+void* openLibrary() {
+  constexpr char best[] = "libopenblas.so.0";
+  for (const char* const name : {best, "liblapack.so.3", best})  // the last try is for its reason to fail
+    if (void* const library = dlopen(name, RTLD_NOW | RTLD_LOCAL)) return library;
+  return nullptr;
+}
+
 void* find(const char* name) {
   const std::shared_lock guard(loading);
-  void* const library = dlopen("libopenblas.so.0", RTLD_NOW | RTLD_LOCAL);
+  void* const library = openLibrary();
   void* const found = library ? dlsym(library, name) : nullptr;
   if (found) return found;
   zyn_serv_print(1, 775, 1, dlerror());
@@ -87,19 +95,25 @@ struct Passed<std::int64_t> {  // a status that comes back
 };
 
 // OpenBLAS for a single thread hands out its work buffers without a lock, and two calls at a time may get
-// the same one. Its other builds look after that themselves.
+// the same one. Its other builds look after that themselves, and so do other libraries.
+bool takesTurns() {
+  static std::atomic<int> known = -1;
+  if (const int answer = known; answer >= 0) return answer;
+  const std::shared_lock guard(loading);
+  void* const parallel = dlsym(openLibrary(), "openblas_get_parallel");
+  return known = parallel && reinterpret_cast<int (*)()>(parallel)() == 0;
+}
 std::unique_lock<std::mutex> turn() {
-  static constinit Routine threading("openblas_get_parallel");
-  const bool single = reinterpret_cast<int (*)()>(threading.address())() == 0;
-  return single ? std::unique_lock(turns) : std::unique_lock<std::mutex>();
+  return takesTurns() ? std::unique_lock(turns) : std::unique_lock<std::mutex>();
 }
 
 template <class... T>
 void callPassed(Routine& routine, Passed<T>... arguments) {
-  const auto lock = turn();
   constexpr std::size_t length = 1;  // of each of the up to four characters
   using Signature = void(decltype(arguments.get())..., std::size_t, std::size_t, std::size_t, std::size_t);
-  reinterpret_cast<Signature*>(routine.address())(arguments.get()..., length, length, length, length);
+  const auto compute = reinterpret_cast<Signature*>(routine.address());
+  const auto lock = turn();
+  compute(arguments.get()..., length, length, length, length);
 }
 template <class... T>
 void call(Routine& routine, T*... arguments) {
