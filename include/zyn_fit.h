@@ -303,12 +303,17 @@ int32_t zyn_df_kernel_sDFIntegrate1D(const DFTask* task, int64_t reserved, int64
      Uniform, UniUserDef   cells per unit length; x holds the two ends
      QuasiUniform          cells per unit length on average
      Peak                  the cell around which the sites gather
-     Hybrid                the scale of the buckets, which a task makes
+     Hybrid                buckets per unit length
    Sorted reads in `bound` the cell from which to search upwards, and leaves there the last one found. The
    UserDef methods ask the callback. The names tell the width of the cells; 64Pack is for fewer than 2^31
-   breakpoints. The plain names write 32 bits when flags is 2, otherwise 64. */
+   breakpoints. The plain names write 32 bits when flags is 2, otherwise 64.
+
+   Hybrid searches are faster with buckets, a table of yours, and do without when it is null. It cuts the
+   range of the partition into B equal parts and has B + 1 entries: entry k serves the sites t for which (t -
+   x[0]) * parameter, cut off to an integer, is k, with the parameter B / (x[nx-1] - x[0]), both computed in
+   the type of the breakpoints. */
 typedef struct DFBucket {
-  int64_t lower, upper; /* breakpoints between which the cells of a bucket lie */
+  int64_t lower, upper; /* x[lower] is at or below all sites of the bucket, x[upper] above or the last one */
 } DFBucket;
 
 #define DF_SEARCHER(Name, T, Callback, Bound, Cell)                                                      \

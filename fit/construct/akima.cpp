@@ -1,5 +1,7 @@
 // Akima splines: the derivative is the mean of the slopes at both sides, each weighted by how little the
 // slopes change at the other side. It is the plain mean where they change nowhere.
+#include <limits>
+
 #include "fit/construct/local.hpp"
 
 namespace fit {
@@ -32,17 +34,19 @@ struct Akima {
   static bool any(bool which) { return which; }
   static bool any(auto which) { return signs(which) != 0; }
 
-  // The products of weights and slopes leave the range of the type long before their mean does. So weights
-  // with a large sum are scaled together with their slopes, which keeps every digit.
+  // The products of weights and slopes may leave the range of the type where their mean does not. Then both
+  // are scaled by powers of two, which keeps every digit.
   template <Order order, class T, class V>
   static V weighted(V a, V left, V b, V right) {
-    constexpr T large = sizeof(T) == sizeof(double) ? 0x1p485 : 0x1p52;
-    constexpr T small = sizeof(T) == sizeof(double) ? 0x1p-513 : 0x1p-65;
-    const auto isLarge = a + b > large;
-    if (!any(isLarge)) [[likely]]
-      return mean<order, T>(a, left, b, right);
-    const V scale = select(isLarge, V{} + small, V{} + 1);
-    return mean<order, T>(a * scale, left * scale, b * scale, right * scale) / scale;
+    constexpr bool isDouble = sizeof(T) == sizeof(double);
+    constexpr T ofWeights = isDouble ? 0x1p-900 : 0x1p-96, ofSlopes = isDouble ? 0x1p-126 : 0x1p-34;
+    const auto isNumber = [](V x) { return abs(x) <= std::numeric_limits<T>::max(); };
+    const V plain = mean<order, T>(a, left, b, right);
+    if (!any(!isNumber(plain))) [[likely]]
+      return plain;
+    a *= ofWeights, b *= ofWeights;
+    const V scaled = (a * (left * ofSlopes) + b * (right * ofSlopes)) / (a + b) / ofSlopes;
+    return select(isNumber(plain), plain, select(isNumber(scaled), scaled, plain));
   }
 
   template <Order order, class T, class V>

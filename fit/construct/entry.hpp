@@ -26,15 +26,15 @@ inline std::int32_t checkBoundary(const DFTask& task) {
   }
 }
 
-// Values for every function, and room for its pieces of `order` coefficients each. In a common block the
-// functions lie as far apart as order and type said when it was given. Who gives each function storage of its
-// own answers for its size.
+// Values for every function, and room for its pieces of `order` coefficients each. The task must say the same
+// order, by which the coefficients are read later. In a common block the functions lie as far apart as order
+// and type said when it was given. Who gives each function storage of its own answers for its size.
 template <class T>
 std::int32_t checkStorage(const DFTask& task, std::int64_t order, std::int64_t pieces) {
   if (!hasValues(task)) return DFStatusNoValues;
   if (!hasCoefficients(task)) return DFStatusNoCoeffs;
-  if (task.coeff_hint & DFStoragePerFunction) return DFStatusOk;
   if (task.order != order) return DFStatusBadOrder;
+  if (task.coeff_hint & DFStoragePerFunction) return DFStatusOk;
   for (std::int64_t j = 1; j < functionCount(task); ++j) {
     const auto at = [&](std::int64_t k) { return reinterpret_cast<std::intptr_t>(task.coeffs[k]); };
     if (std::abs(at(j) - at(j - 1)) < order * pieces * std::int64_t{sizeof(T)}) return DFStatusBadOrder;

@@ -25,6 +25,7 @@ struct Search {
   // the buckets.
   T parameter;
   const DFBucket* buckets = nullptr;  // without them the hybrid method starts from the whole partition
+  T lastBucket = 0;                   // sites are looked up in none beyond
   std::int64_t cellOfNaN = -1;        // in the hybrid method; -1: as its steps have it
   SearchCallback<T>* callback = nullptr;
   void* callbackParameters = nullptr;
@@ -137,7 +138,7 @@ class Hybrid {
         first_(x_[0]),
         last_(x_[nx_ - 1]),
         scale_(search.parameter),
-        end_(placeOf(last_, first_, scale_, bucketCount(nx_))),
+        end_(placeOf(last_, first_, scale_, search.lastBucket)),
         ofNaN_(cellOfNaN) {}
 
   template <int abreast, class Cell>
@@ -177,7 +178,7 @@ class Hybrid {
   const DFBucket* buckets_;
   std::int64_t nx_;
   T first_, last_, scale_;
-  T end_;  // the place of the last breakpoint: a caller's own table may end there
+  T end_;  // the place of the last breakpoint, where a caller's own table ends
   std::int64_t ofNaN_;
 };
 

@@ -51,7 +51,8 @@ Search<T> planSearch(const DFTask& task, const SearchRequest<T>& request, Method
   else if (search.uniform() || method == Method::quasiUniform)  // beyond 2^24 cells a float cannot count them
     search.parameter = static_cast<T>(static_cast<double>(task.nx - 1) / (search.last() - search.x[0]));
   else if (method == Method::hybrid || method == Method::sorted)
-    search.parameter = static_cast<T>(task.bucket_scale), search.buckets = task.buckets.data();
+    search.parameter = static_cast<T>(task.bucket_scale), search.buckets = task.buckets.data(),
+    search.lastBucket = static_cast<T>(task.bucket_count);
   return search;
 }
 

@@ -1,8 +1,21 @@
 // The single methods under their exported names.
+#include <limits>
+
 #include "fit/search/cells.hpp"
 
 namespace fit {
 namespace {
+
+// Callers may leave rubbish in the arguments that their method does not read.
+template <class T>
+Search<T> fromArguments(Method method, const T* x, std::int64_t nx, T parameter, const DFBucket* buckets,
+                        SearchCallback<T>* callback, void* params, void* library_params) {
+  Search<T> search = {.method = method, .x = x, .nx = nx, .parameter = parameter};
+  if (method == Method::hybrid)
+    search.buckets = buckets, search.lastBucket = std::numeric_limits<std::int32_t>::max();
+  search.callback = callback, search.callbackParameters = params, search.libraryParameters = library_params;
+  return search;
+}
 
 template <class T, class Bound, class Cell>
 std::int32_t searchIn(const Search<T>& search, std::int64_t n, const T* sites, Bound* bound, Cell* cells,
@@ -32,9 +45,8 @@ using namespace fit;
                     const void*, std::int64_t, const DFBucket* buckets, Cell* cells,                        \
                     [[maybe_unused]] std::int32_t flags, Callback* callback, void* params,                  \
                     void* library_params, std::int32_t* is_final) {                                         \
-    return searchIn(Search<T>{method, x, nx, parameter, method == Method::hybrid ? buckets : nullptr, -1,   \
-                              callback, params, library_params},                                            \
-                    n, sites, bound, cells, is_final __VA_OPT__(, ) __VA_ARGS__);                           \
+    return searchIn(fromArguments(method, x, nx, parameter, buckets, callback, params, library_params), n,  \
+                    sites, bound, cells, is_final __VA_OPT__(, ) __VA_ARGS__);                              \
   }
 #define EXPORT_METHOD(type, T, Name, method)                                                               \
   EXPORT_SEARCHER(zyn_df_kernel_##type##DF##Name##Search1D, T, type##DFSearchCallback, std::int64_t, void, \

@@ -183,6 +183,12 @@ TYPED_TEST(LocalSplines, AkimaOfLargeValues) {
     for (T& y : data.y[0]) y *= unit;
     const auto large = data.construct(akima).coefficients;
     for (int k = 0; k < 4 * (nx - 1); ++k) ASSERT_EQ(large[0][k], plain[0][k] * unit) << k;
+
+    // Two equal slopes, so large that even the small weight beside them is too much.
+    auto& y = data.y[0];
+    std::fill(y.begin(), y.end(), T(0));
+    y[3] = std::sqrt(unit), std::fill(y.begin() + 4, y.end(), unit), y[5] = 2 * unit;
+    EXPECT_EQ(data.construct(akima).coefficients[0][4 * 3 + 1], unit);
   }
 }
 

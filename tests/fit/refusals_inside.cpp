@@ -114,6 +114,8 @@ TEST(FitRefusals, CoefficientsOfAnotherOrder) {
       task.p->order = c.order, task.p->ny = 1;
       EXPECT_EQ(status(task), DFStatusBadOrder) << c.kind->name;
       apart.p->coeffs.set(1, apart.coefficients.data() + 50);
+      EXPECT_EQ(status(apart), DFStatusBadOrder) << c.kind->name;
+      apart.p->order = sound.order;
       EXPECT_EQ(status(apart), 0) << c.kind->name;
     }
   }

@@ -440,6 +440,41 @@ TYPED_TEST(FitSearch, SingleMethods) {
   }
 }
 
+// A table of the caller's own, with as many buckets as it likes. Other methods leave it alone, and its scale.
+TYPED_TEST(FitSearch, CallersBuckets) {
+  using T = TypeParam;
+  constexpr std::int64_t nx = 100;
+  std::vector<T> x(nx), t;
+  for (int i = 0; i < nx; ++i) x[i] = i + T(0.5) * (i % 3);
+  for (T site = -30; site < nx + 30; site += T(0.25)) t.push_back(site);
+  std::vector<std::int64_t> expected, cells(t.size());
+  for (const T site : t) expected.push_back(plainCell(x, site));
+
+  constexpr DFBucket wild = {std::int64_t{1} << 40, std::int64_t{1} << 41};
+  for (const int count : {1, 7, 16, 90}) {
+    const T scale = count / (x.back() - x[0]);
+    std::vector<DFBucket> buckets(count + 1, {0, nx - 1});
+    for (int k = 0; k <= count; ++k)
+      for (int i = 0; i < nx; ++i) {
+        const int own = (x[i] - x[0]) * scale;
+        if (own < k) buckets[k].lower = i;
+        if (own > k) buckets[k].upper = std::min<std::int64_t>(buckets[k].upper, i);
+      }
+    buckets.resize(buckets.size() + 100, wild);
+    for (DFBucket* const table : {buckets.data(), static_cast<DFBucket*>(nullptr)}) {
+      std::int64_t bound = 0;
+      Searchers<T>::wide[4](nx, x.data(), t.size(), t.data(), &bound, scale, nullptr, count, table,
+                            cells.data(), 0, nullptr, nullptr, nullptr, nullptr);
+      EXPECT_EQ(cells, expected) << count;
+    }
+  }
+  const std::vector<DFBucket> useless(100, wild);
+  std::int64_t bound = 0;
+  Searchers<T>::wide[2](nx, x.data(), t.size(), t.data(), &bound, 1, nullptr, 16, useless.data(),
+                        cells.data(), 0, nullptr, nullptr, nullptr, nullptr);
+  EXPECT_EQ(cells, expected);
+}
+
 TEST(FitSearchSorted, TheBoundNeverFalls) {
   const double x[] = {0, 1, 2, 3};
   const struct {
