@@ -62,32 +62,35 @@ class Interpolation {
   }
 
   std::int32_t run() const {
-    const std::int64_t n = request_.count;
-    if (small_) return runBlocks(0, n);
-    const std::int64_t threads = threadCount(request_.services);
-    if (threads < 2 || n <= longestSerial) return runBlocks(0, n);
+    const std::int64_t n = request_.count, tasks = n / taskLength;
+    const std::int64_t threads = small_ ? 1 : threadCount(request_.services);
+    const bool alone = threads < 2 || n <= longestSerial;
+    // For each thread: the results of a block with callbacks.
+    const std::int64_t each = grouped_ ? functions_ * std::min(n, blockLength) * outputs_ : 0;
+    const Room<T> room(alone ? each : each * std::min(threads, tasks));
+    if (!room) return DFStatusNoMemory;
+    const auto run = [&](std::int64_t begin, std::int64_t end, std::int64_t thread) {
+      return runBlocks(begin, end, room.data() + thread * each);
+    };
+    if (alone) return run(0, n, 0);
 
     Shares shares{request_.services};
-    const auto run = [this](std::int64_t begin, std::int64_t end, std::int64_t) {
-      return runBlocks(begin, end);
-    };
-    const std::int64_t tasks = n / taskLength;
     shares.hand(tasks, taskLength, threads, run);
     if (shares.failure == DFStatusOk && n - shares.done > blockLength)
       shares.hand((n - shares.done) / blockLength, blockLength, std::min(tasks, threads), run);
-    return shares.failure < 0 ? shares.failure : runBlocks(shares.done, n);
+    return shares.failure < 0 ? shares.failure : run(shares.done, n, 0);
   }
 
  private:
-  // The sites begin .. end - 1 as one run of the search.
-  std::int32_t runBlocks(std::int64_t begin, std::int64_t end) const {
+  // The sites begin .. end - 1 as one run of the search; `own` is room for callbacks.
+  std::int32_t runBlocks(std::int64_t begin, std::int64_t end, T* own) const {
     std::int64_t bound = 0;
     // The caller's search hears of a small request even when it is empty.
     if (small_ && !grouped_ && end == 0) return plainBlock(0, 0, bound);
     std::int32_t status = DFStatusOk;
     for (; begin < end && status >= 0; begin += blockLength) {
       const std::int64_t n = std::min(end - begin, blockLength);
-      status = grouped_ ? groupedBlock(begin, n, bound) : plainBlock(begin, n, bound);
+      status = grouped_ ? groupedBlock(begin, n, bound, own) : plainBlock(begin, n, bound);
     }
     return status;
   }
@@ -125,17 +128,15 @@ class Interpolation {
 
   // The results of a block stay apart until all of it has succeeded, unless their place is that of the
   // callbacks' own results: then each group's appear at once, and zeros for what a failure leaves out.
-  std::int32_t groupedBlock(std::int64_t begin, std::int64_t n, std::int64_t& bound) const {
+  std::int32_t groupedBlock(std::int64_t begin, std::int64_t n, std::int64_t& bound, T* own) const {
     T siteRoom[blockLength];
     const T* const t = sites_.at(begin, n, siteRoom);
-    Room<T> room(functions_ * n * outputs_);
-    if (!room) return DFStatusNoMemory;
     if (inPlace_)
       for (std::int64_t j = 0; j < functions_; ++j)
         std::fill_n(request_.results + j * strides_.function + begin * outputs_, n * outputs_, T(0));
 
     Groups<T> groups(t, n, spline_.partition(), search_.method == Method::sorted);
-    T* const ofLeft = room.data();
+    T* const ofLeft = own;
     T* const ofInside = ofLeft + functions_ * groups.left.count * outputs_;
     T* const ofRight = ofInside + functions_ * groups.inside.count * outputs_;
 

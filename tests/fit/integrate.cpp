@@ -368,13 +368,27 @@ TEST(FitIntegrateStatus, OfCallbacks) {
 }
 
 #ifndef __SANITIZE_ADDRESS__  // which needs memory itself
-// Memory that runs out meanwhile does not leave half of the results.
-int useUpMemory(const std::int64_t*, const std::int64_t*, const double*, const std::int64_t*, const double*,
-                double*, void*, void*) {
-  rlimit limit;
-  getrlimit(RLIMIT_AS, &limit);
-  limit.rlim_cur = 0;
-  return setrlimit(RLIMIT_AS, &limit);
+// Memory that runs out after the first block does not leave half of the results: none is needed any more.
+struct Hoard {
+  int calls = 0;
+  std::vector<void*> blocks;
+};
+int findAndHoard(const std::int64_t* n, const double*, std::int64_t* cells, std::int32_t*, void* p, void*) {
+  std::fill_n(cells, *n, 1);
+  Hoard& hoard = *static_cast<Hoard*>(p);
+  if (++hoard.calls == 3) {
+    rlimit none;
+    getrlimit(RLIMIT_AS, &none);
+    none.rlim_cur = 0;
+    setrlimit(RLIMIT_AS, &none);
+    for (std::size_t size = 1 << 24; size >= 1 << 14; size /= 2)
+      while (void* const block = std::malloc(size)) hoard.blocks.push_back(block);
+  }
+  return DFSearchAllFinal;
+}
+int leaveOut(const std::int64_t*, const std::int64_t*, const double*, const std::int64_t*, const double*,
+             double*, void*, void*) {
+  return 0;
 }
 
 TEST(FitIntegrateStatus, MemoryIsTakenOnce) {
@@ -384,14 +398,21 @@ TEST(FitIntegrateStatus, MemoryIsTakenOnce) {
   DFTask* task;
   zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 0, nullptr, 0, 0);
   zyn_df_kernel_iEditVal(task, DFParamNy, functions);
-  Call<double> call = {
-      .from = std::vector<double>(pairs), .to = std::vector<double>(pairs, 1), .results = results.data()};
-  call.left = call.right = call.inside = useUpMemory;
+  Hoard hoard;
+  hoard.blocks.reserve(100'000);
+  Call<double> call = {.from = std::vector<double>(pairs),
+                       .to = std::vector<double>(pairs, 1),
+                       .results = results.data(),
+                       .search = findAndHoard,
+                       .searchParams = &hoard};
+  call.left = call.right = call.inside = leaveOut;
   rlimit before;
   getrlimit(RLIMIT_AS, &before);
   const int status = call(task);
   setrlimit(RLIMIT_AS, &before);
-  EXPECT_EQ(status, 0);
+  for (void* const block : hoard.blocks) std::free(block);
+  EXPECT_EQ(status, DFStatusOk);
+  EXPECT_EQ(hoard.calls, 6);
   zyn_df_kernel_DeleteTask(&task);
 }
 #endif
