@@ -103,7 +103,6 @@ class Integration {
   // The pairs begin .. end - 1 as one run of the searches; `own` is room for callbacks.
   std::int32_t runBlocks(std::int64_t begin, std::int64_t end, T* own) {
     const bool mayStore = !request_.inside.function && task_.nx > 2 * groupPieces;
-    std::int64_t added = 0;  // pieces between the limits of the pairs so far
     std::int64_t leftBound = 0, rightBound = 0;
     std::int32_t status = DFStatusOk;
     for (std::int64_t pair = begin; pair < end && status >= 0; pair += blockLength) {
@@ -113,9 +112,10 @@ class Integration {
       if (status >= 0) status = find(right_, pair, n, rightBound, right);
       if (status < 0) break;
       if (mayStore && !stored_) {
-        for (std::int64_t i = 0; i < n; ++i) added += std::abs(right[i].piece - left[i].piece);
-        // It pays where all pairs, if they are like those so far, have more to add than the functions have.
-        if (1.0 * added * request_.count > 2.0 * task_.nx * (pair + n - begin)) storeSums();
+        std::int64_t groups = 0;  // that these pairs would have to sum
+        for (std::int64_t i = 0; i < n; ++i) groups += groupsBetween(left[i].piece, right[i].piece);
+        // It pays where the pairs left, if they are like these, sum more groups than there are.
+        if (1.0 * groups * (request_.count - pair) > 1.0 * n * (task_.nx / groupPieces)) storeSums();
       }
       status = request_.hasCallbacks() ? integrateByParts(pair, n, left, right, own)
                                        : integrate(pair, n, left, right);

@@ -2,6 +2,7 @@
 // on; a run is added up by the largest groups that fit. Piece after piece, it would lose digits. Where many
 // pairs of limits share the groups, these are stored; a run has the same bits either way.
 #pragma once
+#include <algorithm>
 #include <cstdint>
 
 namespace fit {
@@ -35,6 +36,12 @@ void storeGroups(const Pieces& f, double* stored) {
       for (std::int64_t part = 0; part < groupFan; ++part) stored[k] += parts[k * groupFan + part];
     }
   }
+}
+
+// Whole groups strictly between two pieces, in any order.
+inline std::int64_t groupsBetween(std::int64_t p, std::int64_t q) {
+  const std::int64_t begin = std::min(p, q) / groupPieces + 1, end = std::max(p, q) / groupPieces;
+  return std::max<std::int64_t>(end - begin, 0);
 }
 
 // The sum and the pieces p, p + 1, ... `stored` is null where there is none.
