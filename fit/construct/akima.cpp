@@ -24,6 +24,12 @@ struct Akima {
     return weighted<order, T>(abs(m3 - m2), m1, abs(m1 - m0), m2);
   }
 
+  template <class T>
+  static bool sameInChunks(std::int64_t i, Window<T> m) {
+    const T sum = std::abs(m[i + 1] - m[i]) + std::abs(m[i - 1] - m[i - 2]);
+    return (sum < least<T>) | (sum > least<T>);  // without a branch
+  }
+
   template <class T, bool uniform>
   static T seam(const Curve<T, uniform>& f, End end, T m, T m1) {
     const T across = f.slopeAcross(end.other().cell(0)), across1 = f.slopeAcross(end.other().cell(1));
@@ -31,6 +37,10 @@ struct Akima {
   }
 
  private:
+  template <class T>
+  static constexpr T least = sizeof(T) == sizeof(double) ? 1e-10
+                                                         : 1e-6;  // the sum of the weights to divide by
+
   static bool any(bool which) { return which; }
   static bool any(auto which) { return signs(which) != 0; }
 
@@ -51,14 +61,13 @@ struct Akima {
 
   template <Order order, class T, class V>
   static V mean(V a, V left, V b, V right) {
-    constexpr T least = sizeof(T) == sizeof(double) ? 1e-10 : 1e-6;  // the sum of the weights to divide by
     const V sum = a + b, mean = T(0.5) * (left + right);
     const auto over = [&](V divisor) { return (a * left + b * right) / divisor; };
     // The choice differs for a NaN, and in double for exactly the least sum. Where the mean is taken,
     // nothing is divided by 0 on the way.
     if constexpr (order == Order::chunk)
-      return select(sum > least, over(select(sum > least, sum, V{} + 1)), mean);
-    const auto plain = sizeof(T) == sizeof(double) ? sum < least : sum <= least;
+      return select(sum > least<T>, over(select(sum > least<T>, sum, V{} + 1)), mean);
+    const auto plain = sizeof(T) == sizeof(double) ? sum < least<T> : sum <= least<T>;
     return select(plain, mean, over(select(plain, V{} + 1, sum)));
   }
 };

@@ -21,6 +21,8 @@ struct Bessel {
              (load<V>(f.x + i + 1) - load<V>(f.x + i - 1));
   }
 
+  static bool sameInChunks(std::int64_t, auto) { return true; }
+
   // The two ends are one breakpoint, with the last cell before it and the first one after it.
   template <class T, bool uniform>
   static T seam(const Curve<T, uniform>& f, End end, T m, T) {

@@ -22,6 +22,8 @@ struct Hermite {
     return load<V>(f.ic + i - 1);
   }
 
+  static bool sameInChunks(std::int64_t, auto) { return true; }
+
   template <class T, bool uniform>
   static T seam(const Curve<T, uniform>& f, End, T, T) {
     return f.bc[0];

@@ -9,11 +9,14 @@
 //   order<T>                    how whole chunks add up
 //   checkConditions             of the boundary and inside
 //   derivative(f, i, slopes)    between the ends
+//   sameInChunks(i, slopes)     whether it is the same there, as it nearly always is
 //   seam(f, end, m, m1)         at both ends of a periodic function
 //
-// Long work is cut into tasks of 2048 cells of 4 functions. In these, whole chunks of cells add up c2 and c3
-// in another order than cells done alone. Which cells these are depends on the numbers of breakpoints and
-// functions only, so the last bits of a spline are the same whatever threads there are.
+// The terms of c2 and c3 are added in two orders, and neither may be tidied away: callers see them in the
+// last bits and compare these with what they have stored. Long work is cut into tasks of 2048 cells of 4
+// functions. In these, whole chunks of cells have one order, and the cells left over at both sides, as all of
+// short work, the other. Which cells these are depends on the numbers of breakpoints and functions only, so a
+// spline is the same whatever threads there are.
 #pragma once
 #include "common/threading.hpp"
 #include "fit/construct/ends.hpp"
@@ -24,8 +27,8 @@ namespace fit {
 enum class Order { alone, chunk };
 
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
-inline constexpr std::int64_t fewPoints = 16;
-inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
+inline constexpr std::int64_t fewPoints = 16, fewWithChunks = 32;  // up to which single numbers are faster
+inline constexpr std::int64_t blockCells = 2048;                   // a multiple of every chunk
 
 struct Chunks {  // the cells from begin to end
   std::int64_t begin, end;
@@ -97,11 +100,12 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
 
 // A function of few breakpoints, number by number: a vector would wait until what was just stored in parts
 // can be loaded as a whole. Apart from the function below, whose longer preparations it would share.
-template <class Kind, class T, bool uniform>
-[[gnu::noinline]] void writeFew(const Curve<T, uniform>& f) {
+template <class Kind, bool hasChunks, class T, bool uniform>
+[[gnu::noinline]] void writeFew(const Curve<T, uniform>& f, Chunks chunks) {
+  constexpr Order inChunks = Kind::template order<T>;
   const std::int64_t n = f.nx;
   if (n < Kind::minimum) __builtin_unreachable();  // else g++ takes some numbers below for unset
-  T inverse[fewPoints], slopes[fewPoints + 2], d[fewPoints];
+  T inverse[fewWithChunks], slopes[fewWithChunks + 2], d[fewWithChunks];
   const Window<T> m = {slopes, -1};
   for (std::int64_t i = 0; i < n - 1; ++i) {
     inverse[i] = f.template reciprocal<T>(i);
@@ -111,21 +115,35 @@ template <class Kind, class T, bool uniform>
   for (std::int64_t i = 1; i < n - 1; ++i) d[i] = Kind::template derivative<Order::alone, T>(f, i, m);
   d[0] = endSlope<Kind>(f, End{true, n}, m, d[1]);
   d[n - 1] = endSlope<Kind>(f, End{false, n}, m, d[n - 2]);
-  for (std::int64_t i = 0; i < n - 1; ++i)
-    writeCell<Order::alone>(f.c + 4 * i, f.y[i], m[i], inverse[i], d[i], d[i + 1]);
+  const auto write = [&]<Order order>(const T* d, std::int64_t begin, std::int64_t end) {
+    for (std::int64_t i = begin; i < end; ++i)
+      writeCell<order>(f.c + 4 * i, f.y[i], m[i], inverse[i], d[i], d[i + 1]);
+  };
+  if constexpr (!hasChunks) return write.template operator()<Order::alone>(d, 0, n - 1);
+
+  int changes = 0;
+  for (std::int64_t i = chunks.begin; i <= chunks.end; ++i) changes += !Kind::sameInChunks(i, m);
+  T changed[fewWithChunks];
+  for (std::int64_t i = chunks.begin; i <= chunks.end && changes > 0; ++i)
+    changed[i] = Kind::template derivative<inChunks, T>(f, i, m);
+  write.template operator()<Order::alone>(d, 0, chunks.begin);
+  write.template operator()<inChunks>(changes > 0 ? changed : d, chunks.begin, chunks.end);
+  write.template operator()<Order::alone>(d, chunks.end, n - 1);
 }
 
 // The cells from begin to end of the functions j to last - 1.
 template <class Kind, class T, bool uniform>
 void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
            Chunks chunks) {
-  if (chunks.begin == chunks.end) {
-    if (task.nx <= fewPoints && task.y_hint != DFStorageColumns) {
-      for (; j < last; ++j) writeFew<Kind>(Curve<T, uniform>(task, j));
-      return;
+  const bool hasChunks = chunks.begin < chunks.end;
+  if (task.nx <= (hasChunks ? fewWithChunks : fewPoints) && task.y_hint != DFStorageColumns) {
+    for (; j < last; ++j) {
+      const Curve<T, uniform> f(task, j);
+      hasChunks ? writeFew<Kind, true>(f, chunks) : writeFew<Kind, false>(f, chunks);
     }
-    chunks = {end, end};
+    return;
   }
+  if (!hasChunks) chunks = {end, end};
   for (; begin < end; begin += stretchCells) {
     T room[stretchCells + 8];
     for (std::int64_t k = j; k < last; ++k)

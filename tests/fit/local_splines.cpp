@@ -156,18 +156,19 @@ TYPED_TEST(LocalSplines, EveryBitInEveryLayoutAndThread) {
 // Weights whose sum is just the least to divide by: a double done alone still divides, in a chunk it takes
 // the mean; floats agree.
 TEST(AkimaSplines, LeastSumOfWeights) {
-  const auto slope = [](auto bend, int nx) {  // between a slope of 1 and one of 0
+  const auto slope = [](auto bend, int nx, int ny) {  // between a slope of 1 and one of 0
     SplineData<decltype(bend)> data;
     data.nx = nx, data.x = {0, decltype(bend)(nx - 1)}, data.y = {{-2, -1, 0, 0, bend}};
     data.y[0].resize(nx);
-    return data.construct(akima).coefficients[0][4 * 2 + 1];
+    data.y.resize(ny, data.y[0]);
+    return data.construct(akima).coefficients[ny - 1][4 * 2 + 1];
   };
-  constexpr int alone = 8, inChunks = 600;
-  EXPECT_EQ(slope(1e-10, alone), 1);
-  EXPECT_EQ(slope(1e-10, inChunks), 0.5);
-  for (const int nx : {alone, inChunks}) {
-    EXPECT_EQ(slope(1e-6F, nx), 0.5F);
-    EXPECT_EQ(slope(std::nextafter(1e-6F, 1), nx), 1);
+  EXPECT_EQ(slope(1e-10, 8, 1), 1);
+  const std::pair<int, int> inChunks[] = {{600, 1}, {16, 40}};
+  for (const auto& [nx, ny] : inChunks) EXPECT_EQ(slope(1e-10, nx, ny), 0.5) << nx;
+  for (const auto& [nx, ny] : {std::pair(8, 1), inChunks[0], inChunks[1]}) {
+    EXPECT_EQ(slope(1e-6F, nx, ny), 0.5F) << nx;
+    EXPECT_EQ(slope(std::nextafter(1e-6F, 1), nx, ny), 1) << nx;
   }
 }
 
