@@ -141,7 +141,8 @@ class Hybrid {
         end_(placeOf(last_, first_, scale_, search.lastBucket)),
         ofNaN_(cellOfNaN) {}
 
-  template <int abreast, class Cell>
+  // `inside`: all sites are known to lie between the first and the last breakpoint.
+  template <int abreast, bool inside = false, class Cell>
   void find(const T* t, Cell* cells) const {
     std::int64_t at[abreast], width = buckets_ ? 1 : nx_;
     for (int i = 0; i < abreast; ++i) {
@@ -156,6 +157,10 @@ class Hybrid {
       width -= half;
     }
     for (int i = 0; i < abreast; ++i) {
+      if constexpr (inside) {
+        cells[i] = static_cast<Cell>(at[i] + 1);
+        continue;
+      }
       std::int64_t cell = t[i] < first_ ? 0 : at[i] + 1;
       cell = t[i] >= last_ ? nx_ - (t[i] == last_) : cell;
       if (t[i] != t[i]) [[unlikely]]
@@ -182,25 +187,35 @@ class Hybrid {
   std::int64_t ofNaN_;
 };
 
-template <class T, class Cell>
+template <bool inside = false, class T, class Cell>
 void findHybrid(const Search<T>& search, std::int64_t cellOfNaN, const T* t, std::int64_t n, Cell* cells) {
   const Hybrid<T> hybrid(search, cellOfNaN);
   std::int64_t i = 0;
-  for (; i + 8 <= n; i += 8) hybrid.template find<8>(t + i, cells + i);
-  for (; i < n; ++i) hybrid.template find<1>(t + i, cells + i);
+  for (; i + 8 <= n; i += 8) hybrid.template find<8, inside>(t + i, cells + i);
+  for (; i < n; ++i) hybrid.template find<1, inside>(t + i, cells + i);
+}
+
+// A NaN does not ascend.
+template <class T>
+bool ascends(const T* t, std::int64_t n) {
+  int steps = 0;
+  for (std::int64_t i = 1; i < n; ++i) steps += t[i - 1] <= t[i];
+  return steps == n - 1;
 }
 
 // The same as findSorted, for sites so far apart that one tells little of the next: eight are found at a
 // time.
 template <class T, class Cell>
 void findSparse(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
-  findHybrid(search, search.nx, t, n, cells);
   const T last = search.x[search.nx - 1];
-  Cell steps = cells[0] - static_cast<Cell>(bound);
-  for (std::int64_t i = 1; i < n; ++i) steps |= cells[i] - cells[i - 1];
-  if (steps >= 0 && t[n - 1] != last) {
-    bound = cells[n - 1];
-    return;
+  if (t[0] >= search.x[0] && t[n - 1] < last && ascends(t, n)) {
+    findHybrid<true>(search, search.nx, t, n, cells);
+    if (cells[0] >= bound) {
+      bound = cells[n - 1];
+      return;
+    }
+  } else {
+    findHybrid(search, search.nx, t, n, cells);
   }
   for (std::int64_t i = 0; i < n; ++i)  // the last breakpoint keeps its cell and leaves the bound alone
     if (t[i] != last) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
