@@ -53,15 +53,21 @@ COMPARE_EACH(ErfcInv, 0.001, 1.999, "Boost.Math", BOOST(erfc_inv(x)))
 COMPARE_EACH(CdfNormInv, 0.001, 0.999, "Boost.Math", BOOST(erfc_inv(2 * x) * -M_SQRT2))
 COMPARE_EACH(ExpInt1, 0.01, 10, "Boost.Math", BOOST(expint(1, x)))
 
-BENCH(LGamma) {
-  bench::compareVectors("float", _arqsLGamma, 0.1, 30,
-                        {{"C library", EACH(std::lgamma(x))}, {"SLEEF", SLEEF(s, lgammaf, _u10)}});
-  bench::compareVectors("double", _arqdLGamma, 0.1, 30,
-                        {{"C library", EACH(std::lgamma(x))}, {"SLEEF", SLEEF(d, lgammad, _u10)}});
-}
-BENCH(TGamma) {
-  bench::compareVectors("float", _arqsTGamma, 0.1, 30,
-                        {{"C library", EACH(std::tgamma(x))}, {"SLEEF", SLEEF(s, tgammaf, _u10)}});
-  bench::compareVectors("double", _arqdTGamma, 0.1, 30,
-                        {{"C library", EACH(std::tgamma(x))}, {"SLEEF", SLEEF(d, tgammad, _u10)}});
-}
+// Half of the callers' numbers may be negative, which takes further steps.
+#define COMPARE_GAMMA(name, function)                                                                \
+  BENCH(name) {                                                                                      \
+    const struct {                                                                                   \
+      const char *ofFloats, *ofDoubles;                                                              \
+      double low, high;                                                                              \
+    } ranges[] = {{"float", "double", 0.1, 30}, {"float, negative", "double, negative", -30, -0.1}}; \
+    for (const auto& r : ranges) {                                                                   \
+      bench::compareVectors(                                                                         \
+          r.ofFloats, _arqs##name, r.low, r.high,                                                    \
+          {{"C library", EACH(std::function(x))}, {"SLEEF", SLEEF(s, function##f, _u10)}});          \
+      bench::compareVectors(                                                                         \
+          r.ofDoubles, _arqd##name, r.low, r.high,                                                   \
+          {{"C library", EACH(std::function(x))}, {"SLEEF", SLEEF(d, function##d, _u10)}});          \
+    }                                                                                                \
+  }
+COMPARE_GAMMA(LGamma, lgamma)
+COMPARE_GAMMA(TGamma, tgamma)

@@ -4,7 +4,6 @@
 #include "common/bits.hpp"
 #include "tables/gamma.hpp"
 #include "vecmath/parts/log_parts.hpp"
-#include "vecmath/parts/small_first.hpp"
 
 namespace vecmath {
 
@@ -108,37 +107,51 @@ Integers<V> negatives(V x, V& y) {
 }
 
 // A kernel from a `Function` of positive numbers with
-//   limit                  the first one that is left to `special`
-//   ofPositive<near>(x)    its value in doubles; `near` promises that there is a point next to x
+//   limit                  the first one that is left to others
+//   ofPositive<near>(x)    its value in doubles; `near` promises that there is a point next to x, which saves
+//                          so many steps that single vectors ask for it too
 template <class Function>
-struct PositiveFirst : Function {
-  using Vector = typename Function::Vector;
-  using T = typename Lanes<Vector>::Element;
+struct GammaKernel : Function {
+  using V = typename Function::Vector;
+  using T = typename Lanes<V>::Element;
   static constexpr T smallest = std::numeric_limits<T>::min(), limit = Function::limit;
   static constexpr int abreast = 2;
 
-  static auto outside(Vector x) { return outsidePositive(x, smallest, limit); }
-  static auto large(Vector x) { return outsidePositive(x, T(firstPoint), std::min(T(lastPoint), limit)); }
+  static Integers<V> eval(V x, V& y) {
+    if (signs(far(x)) == 0) [[likely]] {
+      y = evaluate<true>(x);
+      return Integers<V>{};
+    }
+    const Integers<V> others = outside(x);
+    if (signs(~others) == 0) return others;
+    const V inside = select(others, V{} + 2, x);  // whose results raise no flag
+    y = signs(far(inside)) == 0 ? evaluate<true>(inside) : evaluate<false>(inside);
+    return others;
+  }
+  template <class Vectors, int n>
+  static unsigned evalAbreast(Vectors (&v)[n]) {
+    return [&]<int... j>(std::integer_sequence<int, j...>) {
+      if ((signs(far(v[j].x[0])) | ...) == 0) [[likely]] {
+        ((v[j].y[0] = evaluate<true>(v[j].x[0])), ...);
+        return 0u;
+      }
+      const unsigned others = (signs(outside(v[j].x[0])) | ...);
+      if (others == 0) ((v[j].y[0] = evaluate<false>(v[j].x[0])), ...);
+      return others;
+    }
+    (std::make_integer_sequence<int, n>{});
+  }
+
+ private:
+  static Integers<V> outside(V x) { return outsidePositive(x, smallest, limit); }
+  static Integers<V> far(V x) { return outsidePositive(x, T(firstPoint), std::min(T(lastPoint), limit)); }
   template <bool near>
-  static Vector evaluate(Vector x) {
-    if constexpr (!near) x = max(min(x, constant<limit>), constant<smallest>);
+  static V evaluate(V x) {
     const auto of = [](F64 x) { return Function::template ofPositive<near>(x); };
-    if constexpr (isFloat<Vector>)
+    if constexpr (isFloat<V>)
       return narrow(of(widenLow(x)), of(widenHigh(x)));
     else
       return of(x);
-  }
-};
-template <class Function>  // The shorter way saves so much that single vectors take it too.
-struct GammaKernel : explog::SmallFirst<PositiveFirst<Function>> {
-  using V = typename Function::Vector;
-  static Integers<V> eval(V x, V& y) {
-    if (signs(GammaKernel::large(x)) == 0) [[likely]] {
-      y = GammaKernel::template evaluate<true>(x);
-      return Integers<V>{};
-    }
-    y = GammaKernel::template evaluate<false>(x);
-    return GammaKernel::outside(x);
   }
 };
 
