@@ -27,6 +27,10 @@ TEST(Flags, OfDoublesOutsideTheRange) {
       {{_arqdSqrt, _arqdSqrt_50, _arqdSqrt_26}, -3, FE_INVALID},
       {{_arqdInvSqrt, _arqdInvSqrt_50, _arqdInvSqrt_26}, -3, FE_INVALID},
       {{_arqdPow3o2, _arqdPow3o2_50, _arqdPow3o2_26}, -3, FE_INVALID},
+      {{_arqdAtan_50, _arqdAtan_50, _arqdAtan_26}, 1e200, 0},
+      {{_arqdAtanpi_50, _arqdAtanpi_50, _arqdAtanpi_26}, -1e200, 0},
+      {{_arqdTanpi, _arqdTanpi, _arqdTanpi}, 0.5, 0},
+      {{_arqdTand, _arqdTand, _arqdTand}, 90, 0},
   };
   for (const auto& c : cases)
     for (const auto function : c.functions)

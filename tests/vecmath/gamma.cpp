@@ -100,6 +100,10 @@ void check(const std::vector<Case<T>>& cases) {
     for (T zero : {T(-2.457024738220801), T(-3.9552942848585979), T(-5.0082181683225944)})  // of LGamma
       for (int k = 0; k < 9; ++k, zero = std::nextafter(zero, T(0)))
         if (zero > c.low) x.push_back(zero);
+    // Where the largest errors were found
+    for (const T worst : {T(-169.5017147353028), T(-161.50033967577028), T(2.0332375474710673),
+                          T(129.96762520122951), T(528.8398691363493)})
+      if (worst > c.low && worst < c.high) x.push_back(worst);
     std::erase_if(x, [](T x) { return x <= 0 && x == std::floor(x); });
     EXPECT_TRUE(within(c.ha, worstError(c.function.la, x, c.exact))) << c.function.name << " LA";
     EXPECT_TRUE(within(c.ha, worstError(c.function.ha, x, c.exact))) << c.function.name << " HA";
@@ -115,9 +119,9 @@ TEST(GammaAccuracy, Float) {
                 {FLOATS(ExpInt1, 0, 0), expInt1, 0, 80, 0.56, 1.7e-5}});
 }
 TEST(GammaAccuracy, Double) {
-  check<double>({{DOUBLES(LGamma, 0, 0), lgamma, -50, 1e5, 0.56, 1e-15},
-                 {DOUBLES(TGamma, 0, 0), tgamma, -170, 171.6, 0.56, 1e-15},
-                 {DOUBLES(ExpInt1, 0, 0), expInt1, 0, 700, 0.62, 5.1e-10}});
+  check<double>({{DOUBLES(LGamma, 0, 0), lgamma, -50, 1e5, 0.62, 1e-15},
+                 {DOUBLES(TGamma, 0, 0), tgamma, -170, 171.6, 0.72, 1e-15},
+                 {DOUBLES(ExpInt1, 0, 0), expInt1, 0, 700, 0.69, 5.1e-10}});
 }
 
 }  // namespace

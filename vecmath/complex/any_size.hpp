@@ -34,7 +34,7 @@ inline F64 lift(F64 x) { return select(abs(x) < constant<0x1p-400>, constant<0x1
 inline F64 powerAfter(F64 lift) { return masked(lift != 1, constant<-1.0>); }
 
 template <class N>
-requires std::is_same_v<N, ScaledF64> Both<ScaledF64> circular(F64 x, auto... low) {
+requires std::is_same_v<N, ScaledF64> SinCos<ScaledF64> circular(F64 x, auto... low) {
   const F64 lifted = lift(x), size = abs(x) * lifted;
   const I64 far = size >= 65536;
   Turn<F64> angle = pointNear(masked(~far, size));
@@ -44,7 +44,7 @@ requires std::is_same_v<N, ScaledF64> Both<ScaledF64> circular(F64 x, auto... lo
              select(far, turned.restLow, angle.restLow)};
   }
   ((angle = continued(angle, flipSign(low * lifted, x))), ...);
-  const Both<LongF64> r = onCircle(angle);
+  const SinCos<LongF64> r = onCircle(angle);
   return {flipSign(ScaledF64{r.sine, powerAfter(lifted)}, x), {r.cosine, F64{}}};
 }
 
@@ -59,13 +59,13 @@ requires std::is_same_v<N, ScaledF64> ScaledF64 exponential(F64 x, auto... low) 
 }
 
 template <class N>
-requires std::is_same_v<N, ScaledF64> Both<ScaledF64> hyperbolic(F64 x) {
+requires std::is_same_v<N, ScaledF64> SinCos<ScaledF64> hyperbolic(F64 x) {
   const F64 size = abs(x);
   const I64 far = size > 40;  // sinh and cosh are the same
   ScaledF64 half = exponential<ScaledF64>(size);
   half.number = timesPower(half.number, 0.5);
   const F64 nearby = masked(~far, size), lifted = lift(nearby);
-  const Both<LongF64> near = hyperbolic<LongF64>(nearby * lifted);
+  const SinCos<LongF64> near = hyperbolic<LongF64>(nearby * lifted);
   return {flipSign(select(far, half, {near.sine, powerAfter(lifted)}), x),
           select(far, half, {near.cosine, F64{}})};
 }

@@ -23,7 +23,7 @@ inline Turn<F64> continued(const Turn<F64>& angle, F64 low) {
   return {angle.point, rest.high, rest.low + angle.restLow};
 }
 // The sine and the cosine of an angle. The largest products are exact, those of a head of the rest r.
-inline Both<LongF64> onCircle(const Turn<F64>& angle) {
+inline SinCos<LongF64> onCircle(const Turn<F64>& angle) {
   const auto [point, r, rLow] = angle;
   F64 row[4];
   lookup(complexCircle, point, row);
@@ -39,14 +39,14 @@ inline Both<LongF64> onCircle(const Turn<F64>& angle) {
 }
 // The sine and the cosine of x, |x| up to 65536; `low` may continue x.
 template <class N>
-requires std::is_same_v<N, LongF64> Both<LongF64> circular(F64 x, auto... low) {
+requires std::is_same_v<N, LongF64> SinCos<LongF64> circular(F64 x, auto... low) {
   Turn<F64> angle = pointNear(abs(x));
   ((angle = continued(angle, flipSign(low, x))), ...);
-  const Both<LongF64> r = onCircle(angle);
+  const SinCos<LongF64> r = onCircle(angle);
   return {flipSign(r.sine, x), r.cosine};
 }
 template <class N>
-requires std::is_same_v<N, F64> Both<F64> circular(F64 x) {  // from the nearest quarter turn
+requires std::is_same_v<N, F64> SinCos<F64> circular(F64 x) {  // from the nearest quarter turn
   const auto quarters = nearest(x * constant<0x1.45f306dc9c883p-1>);
   const F64 r = withoutMultiple<0x1.921fb544p0, 0x1.0b4611a626331p-34>(x, quarters.n), z = r * r;
   const F64 sine =  // as a product, which keeps the sign of zero
@@ -98,7 +98,7 @@ N exponential(F64 x, auto... low) {
 // With 2^(k/128) next to e^|x|, A = 2^(k/128) / 2, B = 2^(-k/128) / 2 and what is left of |x|, r:
 //   cosh |x| = (A + B) cosh r + (A - B) sinh r,   sinh |x| = (A - B) cosh r + (A + B) sinh r
 template <class N>
-Both<N> hyperbolic(F64 x) {
+SinCos<N> hyperbolic(F64 x) {
   const PowerStep step(abs(x));
   const F64 r = step.rest, z = r * r;
   const F64 cosh1 = z * horner<nearHalf, near24th>(z);        // cosh r - 1

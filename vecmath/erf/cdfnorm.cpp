@@ -1,7 +1,9 @@
 // The normal distribution function, by the tail beyond |x|
 //
-//   float   HA  0.76 ulp (0.84 of subnormal results)   LA  1.6 ulp   EP  2^-16
-//   double  HA and LA  0.76 ulp   EP  2^-31
+// The largest errors found, and the arguments next to which they were:
+//            HA                     LA                     EP
+//   float    0.84 ulp at -12.9529   1.60 ulp at -9.38237   1.2e-5 at -12.9219
+//   double   0.78 ulp at -37.5322   0.78 ulp at -37.5322   3.4e-10 at -37.5078
 #include "vecmath/scalar/cdfnorm.hpp"
 
 #include "vecmath/erf/tail.hpp"

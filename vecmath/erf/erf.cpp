@@ -1,8 +1,10 @@
 // erf(r + d) = erf r + 2/sqrt(pi) e^-r² d (1 - r d + ...), with r the nearest multiple of 1/128 (in float HA
 // 1/256)
 //
-//   float   HA  0.80 ulp   LA  2.0 ulp   EP  2^-15
-//   double  HA  0.75 ulp   LA  2.4 ulp   EP  2^-34
+// The largest errors found, and the arguments next to which they were:
+//            HA                       LA                       EP
+//   float    0.80 ulp at 0.0138371    1.93 ulp at 0.00344431   2.6e-5 at 0.00390625
+//   double   0.78 ulp at 0.00173011   2.55 ulp at 0.00390636   5e-11 at 0.00390625
 //
 // Beyond the last point the result is 1. No argument needs special treatment: the smaller of d and |x| is a
 // NaN where x is one.

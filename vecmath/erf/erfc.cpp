@@ -1,7 +1,9 @@
 // 1 - erf x, by the tail beyond |x|
 //
-//   float   HA  0.85 ulp (0.94 of subnormal results)   LA  1.8 ulp   EP  2^-15
-//   double  0.76 ulp in all accuracies
+// The largest errors found, and the arguments next to which they were:
+//            HA                    LA                    EP
+//   float    0.94 ulp at 9.19501   1.77 ulp at 8.92957   2.5e-5 at 8.42187
+//   double   0.81 ulp at 26.5439   0.81 ulp at 26.5439   1.7e-16 at -3.3303e-06
 #include "vecmath/erf/tail.hpp"
 
 namespace vecmath {

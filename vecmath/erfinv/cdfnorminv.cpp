@@ -1,7 +1,9 @@
 // The quantile of the normal distribution, (2x - 1) sqrt(2) S(w) with w = 2x up to 1 and 2 - 2x beyond
 //
-//   float   HA  0.502 ulp   LA  2.9 ulp   EP  2^-13.8
-//   double  HA  0.501 ulp   LA  2.4 ulp   EP  2^-27
+// The largest errors found, and the arguments next to which they were:
+//            HA                         LA                      EP
+//   float    0.502 ulp at 0.314026      2.90 ulp at 0.026331    6.8e-5 at 0.25
+//   double   0.503 ulp at 3.06681e-50   2.70 ulp at 0.0285921   7.5e-9 at 0.25
 //
 // Without increments all but HA of doubles compute in the caller's rounding; the others have a name of their
 // own in reports.

@@ -1,7 +1,9 @@
 // erfc^-1(x) = (1 - x) S(w), with w = x up to 1 and 2 - x beyond
 //
-//   float   HA  0.502 ulp   LA  3.2 ulp   EP  2^-13.8
-//   double  HA  0.501 ulp   LA  2.4 ulp   EP  2^-27
+// The largest errors found, and the arguments next to which they were:
+//            HA                         LA                     EP
+//   float    0.502 ulp at 0.251292      3.14 ulp at 0.500005   6.8e-5 at 1.5
+//   double   0.504 ulp at 1.19798e-22   2.57 ulp at 0.219921   7.5e-9 at 0.5
 #include "vecmath/parts/erfinv_kernels.hpp"
 #include "vecmath/parts/erfinv_tail.hpp"
 #include "vecmath/scalar/erfinv.hpp"

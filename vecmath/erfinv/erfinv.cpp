@@ -1,7 +1,9 @@
 // erf^-1(x) = x S(1 - |x|)
 //
-//   float   HA  0.502 ulp   LA  3.3 ulp   EP  2^-13.8
-//   double  HA  0.501 ulp   LA  2.1 ulp   EP  2^-27
+// The largest errors found, and the arguments next to which they were:
+//            HA                      LA                     EP
+//   float    0.502 ulp at 0.496549   3.30 ulp at 0.499993   6.8e-5 at 0.499999
+//   double   0.501 ulp at 0.495433   2.02 ulp at 0.780859   7.5e-9 at 0.5
 #include "vecmath/scalar/erfinv.hpp"
 
 #include "vecmath/frame/few.hpp"

@@ -1,7 +1,9 @@
 // E1(x), the integral of e^-t / t from x on
 //
-//   float   HA and LA  0.51 ulp   EP  2^-16
-//   double  HA and LA  0.56 ulp   EP  2^-31
+// The largest errors found, and the arguments next to which they were:
+//            HA                     LA                     EP
+//   float    0.502 ulp at 65.9707   0.502 ulp at 65.9707   1.1e-5 at 0.223747
+//   double   0.63 ulp at 528.84     0.63 ulp at 528.84     4e-10 at 9.98407
 //
 // From 1/16 on it is e to its logarithm, which polynomials give, below a series less ln x. EP has one
 // quotient for E1(x) + ln x up to 10.

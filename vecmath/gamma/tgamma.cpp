@@ -1,10 +1,16 @@
-// Gamma(x), within 0.52 ulp. That of positive numbers is e to its logarithm, in vectors. All others are
-// computed one by one, from
+// Gamma(x), alike in all accuracies
+//
+// The largest errors found, and the arguments next to which they were:
+//   float    0.501 ulp at -0.500078
+//   double   0.55 ulp at 129.968; of negative numbers 0.54 ulp at -4.49809, and 0.66 ulp at -169.502
+//
+// That of positive numbers is e to its logarithm, in vectors. Negative ones follow by
 //
 //   Gamma(-t) = -pi / (t sin(pi t) Gamma(t))
 //
-// For doubles in extended precision, where polynomials give Gamma around every fourth integer, and products
-// lead there: Gamma(t) = (t - 1) ... (t - m) Gamma(t - m).
+// in vectors as far as results are far from subnormal, and else one by one. For doubles that is done in
+// extended precision, where polynomials give Gamma around every fourth integer, and products lead there:
+// Gamma(t) = (t - 1) ... (t - m) Gamma(t - m).
 #include <cmath>
 
 #include "vecmath/frame/dispatch.hpp"
@@ -133,11 +139,11 @@ struct TGamma : Kernel {
 };
 
 template <class V>
-using Both = GammaKernel<TGamma<V>>;
+using TGammaKernel = GammaKernel<TGamma<V>>;
 
 }  // namespace
 
-ARQ_EXPORT(s, TGamma, Both<F32>, Both<F32>, Both<F32>, 90.504f, 90.504f, 90.504f)
-ARQ_EXPORT(d, TGamma, Both<F64>, Both<F64>, Both<F64>, 251.017f, 251.017f, 251.017f)
+ARQ_EXPORT(s, TGamma, TGammaKernel<F32>, TGammaKernel<F32>, TGammaKernel<F32>, 90.504f, 90.504f, 90.504f)
+ARQ_EXPORT(d, TGamma, TGammaKernel<F64>, TGammaKernel<F64>, TGammaKernel<F64>, 251.017f, 251.017f, 251.017f)
 
 }  // namespace vecmath

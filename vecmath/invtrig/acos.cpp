@@ -1,10 +1,11 @@
 // Arccosine in radians and in half turns
 //
-//                     HA          LA         EP
-//   float   Acos      0.79 ulp    1.3 ulp    2^-14.9
-//           Acospi    0.79 ulp    2.5 ulp    2^-14.9
-//   double  Acos      0.84 ulp    1.3 ulp    2^-30.8
-//           Acospi    0.85 ulp    2.4 ulp    2^-30.8
+// The largest errors found, and the arguments next to which they were:
+//                    HA                      LA                      EP
+//   float   Acos     0.80 ulp at -0.530063   1.24 ulp at -0.500881   3.2e-5 at 0.999973
+//           Acospi   0.79 ulp at 0.481618    2.46 ulp at 0.926441    3.2e-5 at 0.999998
+//   double  Acos     0.87 ulp at 0.604029    1.33 ulp at 0.605945    5.3e-10 at 0.974513
+//           Acospi   0.86 ulp at 0.499993    2.42 ulp at 0.999707    5.3e-10 at 0.974512
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/invtrig/half_angle.hpp"
 

@@ -1,10 +1,11 @@
 // Arcsine in radians and in half turns
 //
-//                     HA          LA         EP
-//   float   Asin      0.78 ulp    2.3 ulp    2^-14.0
-//           Asinpi    0.79 ulp    3.4 ulp    2^-14.0
-//   double  Asin      0.89 ulp    2.2 ulp    2^-29.9
-//           Asinpi    0.96 ulp    3.4 ulp    2^-29.9
+// The largest errors found, and the arguments next to which they were:
+//                    HA                     LA                     EP
+//   float   Asin     0.79 ulp at 0.537164   2.28 ulp at 0.501525   6.1e-5 at 0.500001
+//           Asinpi   0.79 ulp at 3.7e-38    3.39 ulp at 0.500651   6.1e-5 at 0.5
+//   double  Asin     0.93 ulp at 0.50001    2.20 ulp at 0.506869   1e-9 at 0.5
+//           Asinpi   1.01 ulp at 0.500008   3.37 ulp at 0.507625   1e-9 at 0.5
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/invtrig/half_angle.hpp"
 

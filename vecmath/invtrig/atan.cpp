@@ -4,11 +4,13 @@
 //   double LA      atan x = atan b + atan((x - b) / (1 + b x)), b the multiple of 1/4 next to x
 //   HA             the same for b = 0, 1 and infinity, with the quotient t and the angles in two parts
 //
-//                     HA          LA         EP
-//   float   Atan      0.73 ulp    2.9 ulp    2^-12.1
-//           Atanpi    0.80 ulp    3.0 ulp    2^-12.1
-//   double  Atan      0.72 ulp    2.0 ulp    as LA
-//           Atanpi    0.74 ulp    2.0 ulp    as LA
+// The largest errors found, and the arguments next to which they were:
+//                    HA                     LA                     EP
+//   float   Atan     0.73 ulp at 0.43648    2.82 ulp at 1.00607    2.3e-4 at 0.69878
+//           Atanpi   0.80 ulp at 0.414135   2.97 ulp at 0.996979   2.3e-4 at 0.9279
+//   double  Atan     0.74 ulp at 0.416795   2.64 ulp at 0.12513    4.1e-16 at 0.125751
+//           Atanpi   0.92 ulp at 0.414148   2.47 ulp at 0.147871   4.2e-16 at 0.125292
+// EP of doubles is LA.
 #include "tables/arctangent.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/parts/atan2.hpp"
@@ -59,7 +61,8 @@ using AtanpiFloatEP =
 template <const auto& angles, auto unit>
 struct AtanDouble : Kernel {
   static void eval(F64 x, F64& y) {
-    const F64 a = abs(x), shifted = a + 0x1.8p50, b = shifted - 0x1.8p50;
+    // Beyond 2^128 nothing changes any more, and squares would leave the range.
+    const F64 a = min(constant<0x1p128>, abs(x)), shifted = a + 0x1.8p50, b = shifted - 0x1.8p50;
     const I64 steep = a >= 7.875;
     const F64 dividend = select(steep, F64{} - 1, a - b), divisor = select(steep, a, b * a + 1);
     const F64 t = dividend / divisor, t2 = t * t, t4 = t2 * t2;

@@ -27,14 +27,13 @@ struct Periodic : Kernel {
   }
 };
 
-// The results of functions with two
 template <class V>
-struct Both {
+struct SinCos {
   V sine, cosine;
 };
 using ::select;
 template <class V>
-Both<V> select(Integers<V> mask, const Both<V>& a, const Both<V>& b) {
+SinCos<V> select(Integers<V> mask, const SinCos<V>& a, const SinCos<V>& b) {
   return {select(mask, a.sine, b.sine), select(mask, a.cosine, b.cosine)};
 }
 
@@ -50,9 +49,9 @@ struct TwoPaths : Periodic {
     y = evaluate(x, special);
     return special;
   }
-  static Integers<V> eval(V x, V& sine, V& cosine) requires std::is_same_v<Result, Both<V>> {
+  static Integers<V> eval(V x, V& sine, V& cosine) requires std::is_same_v<Result, SinCos<V>> {
     Integers<V> special = K::aside(x);
-    const Both<V> both = evaluate(x, special);
+    const SinCos<V> both = evaluate(x, special);
     sine = both.sine;
     cosine = both.cosine;
     return special;
@@ -111,11 +110,11 @@ struct TwoPaths : Periodic {
   }
 
   static void put(V r, V (&y)[1]) { y[0] = r; }
-  static void put(const Both<V>& r, V (&y)[2]) {
+  static void put(const SinCos<V>& r, V (&y)[2]) {
     y[0] = r.sine;
     y[1] = r.cosine;
   }
-  static void put(const Both<V>& r, ComplexVector<V> (&z)[1]) { z[0] = {r.cosine, r.sine}; }
+  static void put(const SinCos<V>& r, ComplexVector<V> (&z)[1]) { z[0] = {r.cosine, r.sine}; }
 
   static Result evaluate(V x, Integers<V>& special) {
     if (ordinary(x)) [[likely]]

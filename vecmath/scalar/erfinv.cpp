@@ -10,10 +10,10 @@ namespace vecmath {
 
 namespace {
 
-// The cases that all three have in common: a NaN, a pole at one end with an infinity of the sign of `pole`,
-// and what is no probability
+// What all three do with arguments that are not inside their range: NaNs, an end of it, where the result is
+// an infinity with the sign of `pole`, and numbers beyond, for which `pole` is 0
 template <class T>
-int open(T x, T pole, T& y) {
+int notInside(T x, T pole, T& y) {
   if (std::isnan(x)) {
     y = x * x;
     return noError;
@@ -30,7 +30,7 @@ int open(T x, T pole, T& y) {
 
 int erfInv(double x, double& y) {
   const double a = std::fabs(x);
-  if (!(a < 1)) return open(x, a == 1 ? x : 0, y);
+  if (!(a < 1)) return notInside(x, a == 1 ? x : 0, y);
   if (a < 0x1p-50)  // the next term is x^3
     y = static_cast<double>((x * 1) * (std::sqrt(M_PIl) / 2));
   else
@@ -38,7 +38,7 @@ int erfInv(double x, double& y) {
   return noError;
 }
 int erfcInv(double x, double& y) {
-  if (!(x > 0 && x < 2)) return open(x, x == 0 ? 1.0 : x == 2 ? -1.0 : 0.0, y);
+  if (!(x > 0 && x < 2)) return notInside(x, x == 0 ? 1.0 : x == 2 ? -1.0 : 0.0, y);
   if (x < 0x1.00001p-53)
     y = farOut<inverseErfcTail>(x, 0);
   else
@@ -46,7 +46,7 @@ int erfcInv(double x, double& y) {
   return noError;
 }
 int cdfNormInv(double x, double& y) {
-  if (!(x > 0 && x < 1)) return open(x, x == 0 ? -1.0 : x == 1 ? 1.0 : 0.0, y);
+  if (!(x > 0 && x < 1)) return notInside(x, x == 0 ? -1.0 : x == 1 ? 1.0 : 0.0, y);
   if (x < 0x1.00001p-53)
     y = farOut<quantileTail>(x, 1);
   else

@@ -1,7 +1,10 @@
 // cos x = (-1)^n sin(|x| - (n - 1/2) pi), with n the integer nearest to (|x| + pi/2) / pi
 //
-//   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.52e-4, beyond 10000 0.60 ulp in all
-//   double  HA  0.51 ulp   LA  3.7 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 3 ulp)
+// The largest errors found, and the arguments next to which they were:
+//            HA                     LA                    EP
+//   float    0.61 ulp at 8840.44    2.52 ulp at 116.32    1.7e-4 at 252.898
+//   double   0.504 ulp at 42309.4   3.53 ulp at 96869.7   6.9e-9 at 0.0549448
+// Beyond 10000 floats err by 0.60 ulp in all accuracies, doubles beyond 2^23 by 0.51 ulp, in EP by 3 ulp.
 #include "vecmath/parts/periodic.hpp"
 #include "vecmath/parts/quarter.hpp"
 

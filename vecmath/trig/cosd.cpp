@@ -1,7 +1,10 @@
 // The cosine of x degrees, (-1)^n sin(|x| - 180 (n - 1/2)) with n the integer nearest to (|x| + 90) / 180
 //
-//   float   HA  0.505 ulp   LA  2.2 ulp   EP  2.3e-4, beyond 16777306 0.505 ulp in all
-//   double  HA  0.51 ulp    LA  3.5 ulp   EP  7e-9, beyond 2^52 0.51 ulp in all
+// The largest errors found, and the arguments next to which they were:
+//            HA                     LA                    EP
+//   float    0.501 ulp at 3.01587   2.25 ulp at 7.09013   2.2e-4 at 43.8388
+//   double   0.503 ulp at 89.8884   3.00 ulp at 4.62422   6.9e-9 at 3.14815
+// Beyond 16777306, doubles beyond 2^52, all accuracies are as HA.
 #include "vecmath/trig/scaled.hpp"
 
 namespace vecmath {

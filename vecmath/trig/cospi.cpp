@@ -1,7 +1,9 @@
 // cos(pi x) = (-1)^n sin(pi (|x| - (n - 1/2))), with n the integer nearest to |x| + 1/2
 //
-//   float   HA  0.505 ulp   LA  2.2 ulp   EP  2.3e-4
-//   double  HA  0.51 ulp    LA  3.5 ulp   EP  7e-9
+// The largest errors found, and the arguments next to which they were:
+//            HA                       LA                      EP
+//   float    0.501 ulp at 0.0155962   2.13 ulp at 0.0325953   2.2e-4 at 0.24284
+//   double   0.503 ulp at 283.499     3.01 ulp at 0.97622     6.9e-9 at 0.0174897
 #include "vecmath/trig/scaled.hpp"
 
 namespace vecmath {

@@ -46,12 +46,13 @@ struct TangentByTable : TwoPaths<K, F64> {
   static F64 quick(F64 x) { return tangent(K::toPoint(x), x); }
   static F64 large(F64 x) { return tangent(K::toPoint(K::reduced(x)), x); }
   static F64 tangent(const Steps& a, F64 x) {
-    const F64 near = K::near(a.count & (2 * pointsAQuarter - 1), a.rest);
     // Where nothing is left of a multiple of a quarter turn, `near` knows neither the infinity nor the sign
     // of the zero. Those of zeros are the argument's, those of infinities are not; both change with every
-    // half turn.
+    // half turn. At a pole it gets a small rest, or it would raise the invalid flag.
     const I64 exact = (a.rest == 0) & ((a.count & (pointsAQuarter - 1)) == 0);
     const I64 pole = (a.count & pointsAQuarter) != 0;
+    const F64 rest = (F64)((I64)a.rest | (I64)masked(exact & pole, constant<0x1p-20>));
+    const F64 near = K::near(a.count & (2 * pointsAQuarter - 1), rest);
     const F64 size = masked(pole, constant<std::numeric_limits<double>::infinity()>);
     const F64 turned = flipSign(size, (F64)((U64)a.count << (63 - std::countr_zero(2u * pointsAQuarter))));
     return select(exact, flipSign(turned, masked(~pole, x)), near);

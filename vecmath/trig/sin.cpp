@@ -1,7 +1,10 @@
 // sin x = (-1)^n sin(|x| - n pi), with n the integer nearest to |x| / pi
 //
-//   float   HA  0.61 ulp   LA  2.6 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
-//   double  HA  0.51 ulp   LA  3.7 ulp   EP  6.9e-9, beyond 2^24 0.51 ulp (EP 3 ulp)
+// The largest errors found, and the arguments next to which they were:
+//            HA                     LA                    EP
+//   float    0.61 ulp at 7428.3     2.59 ulp at 290.52    1.7e-4 at 505.796
+//   double   0.503 ulp at 23232.1   3.47 ulp at 1.59566   6.9e-9 at 284.369
+// Beyond 10000 floats err by 0.60 ulp in all accuracies, doubles beyond 2^24 by 0.51 ulp, in EP by 3 ulp.
 #include "vecmath/frame/few.hpp"
 #include "vecmath/parts/periodic.hpp"
 #include "vecmath/parts/quarter.hpp"

@@ -4,8 +4,11 @@
 //
 // with n the integer nearest to |x| / pi.
 //
-//   float   HA  0.61 ulp   LA  2.9 ulp   EP  1.51e-4, beyond 10000 0.60 ulp in all
-//   double  HA  0.51 ulp   LA  3.8 ulp   EP  6.9e-9, beyond 2^23 0.51 ulp (EP 1 ulp)
+// The largest errors found, and the arguments next to which they were:
+//            HA                     LA                     EP
+//   float    0.61 ulp at 1.64326    2.86 ulp at 67.4707    1.6e-4 at 3526.59
+//   double   0.504 ulp at 41693.6   3.72 ulp at 0.115231   6.9e-9 at 1.51585
+// Beyond 10000 floats err by 0.60 ulp in all accuracies, doubles beyond 2^23 by 0.51 ulp, in EP by 1 ulp.
 #include "vecmath/frame/few.hpp"
 #include "vecmath/parts/periodic.hpp"
 #include "vecmath/parts/quarter.hpp"
@@ -15,14 +18,14 @@ namespace vecmath {
 namespace {
 
 template <class V>
-Both<V> fromTable(const Turn<V>& x) {
+SinCos<V> fromTable(const Turn<V>& x) {
   return {sineNear<Sum::pair>(x.point, x.rest, x.restLow), cosineNear<Sum::pair>(x.point, x.rest, x.restLow)};
 }
 
 // Without a table: K::sine is the polynomial of both, and the parts are those of pi. The first difference is
 // exact, so that both rests can start from it: with the sign of r, q = (1/2 +- n) pi -+ |x|.
 template <class K, auto first, auto second, auto... others, class V>
-Both<V> fromSine(V x) {
+SinCos<V> fromSine(V x) {
   const V a = abs(x);
   const auto whole = nearest(timesInversePi(a));
   const V start = lessExact(a, whole.n, constant<first>), side = lessExact(start, whole.n, constant<second>);
@@ -37,10 +40,10 @@ Both<V> fromSine(V x) {
 }
 
 template <class K>
-struct SinCosFloat : TwoPaths<K, F32, Both<F32>> {
+struct SinCosFloat : TwoPaths<K, F32, SinCos<F32>> {
   static constexpr char name[] = "SinCos";
   static constexpr float reach = 10000;
-  static Both<F32> large(F32 x) {
+  static SinCos<F32> large(F32 x) {
     const auto [sine, cosine] = fromTable(reduceTurn(x));
     return {flipSign(sine, x), cosine};
   }
@@ -48,14 +51,15 @@ struct SinCosFloat : TwoPaths<K, F32, Both<F32>> {
 
 // The rest of the argument and both results are computed in double.
 struct SinCosFloatHA : SinCosFloat<SinCosFloatHA> {
-  static Both<F64> both(F64 a, F64 n) {
+  static SinCos<F64> both(F64 a, F64 n) {
     const F64 r = withoutMultiple<0x1.921fb5444p1, 0x1.68c234c4c6629p-38>(a, n);
     return {sineForFloat(r), sineForFloat(constant<0x1.921fb54442d18p0> - abs(r))};
   }
-  static Both<F32> quick(F32 x) {
+  static SinCos<F32> quick(F32 x) {
     const F32 a = abs(x);
     const auto whole = nearest(timesInversePi(a));
-    const Both<F64> low = both(widenLow(a), widenLow(whole.n)), high = both(widenHigh(a), widenHigh(whole.n));
+    const SinCos<F64> low = both(widenLow(a), widenLow(whole.n)),
+                      high = both(widenHigh(a), widenHigh(whole.n));
     return {flipSign(alternate(narrow(low.sine, high.sine), whole), x),
             alternate(narrow(low.cosine, high.cosine), whole)};
   }
@@ -67,7 +71,7 @@ struct SinCosFloatLA : SinCosFloat<SinCosFloatLA> {
     const F32 p = horner<-0x1.55554ep-3f, 0x1.110ed4p-7f, -0x1.9f6ffep-13f, 0x1.5dbdfp-19f>(z);
     return r + (z * p) * r;
   }
-  static Both<F32> quick(F32 x) {
+  static SinCos<F32> quick(F32 x) {
     return fromSine<SinCosFloatLA, 0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(x);
   }
 };
@@ -77,16 +81,16 @@ struct SinCosFloatEP : SinCosFloat<SinCosFloatEP> {
     const F32 z = r * r;
     return constant<0x1.fff0f8p-1f> * r + r * (z * horner<-0x1.53ce5ep-3f, 0x1.f08a48p-8f>(z));
   }
-  static Both<F32> quick(F32 x) {
+  static SinCos<F32> quick(F32 x) {
     return fromSine<SinCosFloatEP, 0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(x);
   }
 };
 
 template <class K>
-struct SinCosDouble : TwoPaths<K, F64, Both<F64>> {
+struct SinCosDouble : TwoPaths<K, F64, SinCos<F64>> {
   static constexpr char name[] = "SinCos";
   static constexpr double reach = 0x1p23;
-  static Both<F64> large(F64 x) {
+  static SinCos<F64> large(F64 x) {
     const auto [sine, cosine] = fromTable(reduceTurn(x));
     return {flipSign(sine, x), cosine};
   }
@@ -94,7 +98,7 @@ struct SinCosDouble : TwoPaths<K, F64, Both<F64>> {
 
 struct SinCosDoubleHA : SinCosDouble<SinCosDoubleHA> {
   static constexpr double reach = circleReach;
-  static Both<F64> quick(F64 x) {
+  static SinCos<F64> quick(F64 x) {
     const auto [sine, cosine] = fromTable(reduceToCircle(abs(x)));
     return {flipSign(sine, x), cosine};
   }
@@ -109,7 +113,7 @@ struct SinCosDoubleLA : SinCosDouble<SinCosDoubleLA> {
                -0x1.ae63546002231p-26, 0x1.60e6857a2f220p-33, -0x1.9f0d60811aac8p-41>(z);
     return r + (z * p) * r;
   }
-  static Both<F64> quick(F64 x) {
+  static SinCos<F64> quick(F64 x) {
     return fromSine<SinCosDoubleLA, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(x);
   }
 };
@@ -121,11 +125,11 @@ struct SinCosDoubleEP : SinCosDouble<SinCosDoubleEP> {
         horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19>(z);
     return r + (z * p) * r;
   }
-  static Both<F64> quick(F64 x) {
+  static SinCos<F64> quick(F64 x) {
     return fromSine<SinCosDoubleEP, 0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(x);
   }
-  static Both<F64> large(F64 x) {
-    Both<F64> y;
+  static SinCos<F64> large(F64 x) {
+    SinCos<F64> y;
     sineAndCosineByQuarters(x, y.sine, y.cosine);
     return y;
   }

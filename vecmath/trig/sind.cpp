@@ -1,7 +1,10 @@
 // The sine of x degrees, (-1)^n sin(|x| - 180 n) with n the integer nearest to |x| / 180
 //
-//   float   HA  0.505 ulp   LA  2.2 ulp   EP  2.3e-4, beyond 16777306 0.505 ulp in all
-//   double  HA  0.51 ulp    LA  3.5 ulp   EP  7e-9, beyond 2^26 0.51 ulp in all
+// The largest errors found, and the arguments next to which they were:
+//            HA                    LA                    EP
+//   float    0.501 ulp at 86.913   2.11 ulp at 97.0901   2.2e-4 at 46.1612
+//   double   0.503 ulp at 0.1803   2.90 ulp at 95.6616   6.9e-9 at 542973
+// Beyond 16777306, doubles beyond 2^26, all accuracies are as HA.
 #include "vecmath/trig/scaled.hpp"
 
 namespace vecmath {

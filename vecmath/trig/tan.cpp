@@ -1,8 +1,11 @@
 // tan x = tan r for even n, -1 / tan r for odd n, with n the integer nearest to |x| / (pi/2) and
 // r = |x| - n pi/2. The tangent of r is a quotient, which is turned over for odd n.
 //
-//   float   HA  0.94 ulp   LA and EP  4.0 ulp, beyond 10000 0.52 and 1.5 ulp
-//   double  HA  0.51 ulp   LA  3.5 ulp   EP  2^-33.5 of the result, beyond 128000 3.2 ulp in LA and EP
+// The largest errors found, and the arguments next to which they were:
+//            HA                     LA                    EP
+//   float    0.94 ulp at 3.8771     3.95 ulp at 7566.78   2.8e-7 at 4941.98
+//   double   0.513 ulp at 622.655   3.80 ulp at 410.773   2.3e-11 at 131.947
+// EP of floats is LA, which errs by 1.5 ulp beyond 10000. Doubles err by 3.5 ulp in LA and EP beyond 128000.
 #include "vecmath/frame/few.hpp"
 #include "vecmath/parts/periodic.hpp"
 #include "vecmath/parts/tangent.hpp"

@@ -1,8 +1,10 @@
 // tan x = tan r for even n, -1 / tan r for odd n, with 90 n the multiple nearest to |x| and r = |x| - 90 n.
 // The tangent of r is a quotient, which is turned over for odd n. Double HA takes it from a table.
 //
-//   float   HA  0.51 ulp   LA  1.6 ulp   EP  2e-7
-//   double  HA  0.52 ulp   LA  2.53 ulp (44.82°)   EP  1.6e-10
+// The largest errors found, and the arguments next to which they were:
+//            HA                      LA                    EP
+//   float    0.501 ulp at 0.222827   1.60 ulp at 1216.2    2.5e-7 at 45.2764
+//   double   0.512 ulp at 144.509    2.53 ulp at 44.8206   1.6e-10 at 15.3304
 #include "vecmath/trig/scaled_tangent.hpp"
 
 namespace vecmath {

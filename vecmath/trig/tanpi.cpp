@@ -1,8 +1,10 @@
 // tan(pi x) = tan(pi r) for even n, -1 / tan(pi r) for odd n, with n / 2 the multiple of 1/2 nearest to |x|
 // and r = |x| - n / 2. The tangent of r is a quotient, which is turned over for odd n.
 //
-//   float   HA  0.51 ulp   LA  3.6 ulp   EP  4.2e-5
-//   double  HA  0.56 ulp   LA  3.7 ulp   EP  1.7e-10
+// The largest errors found, and the arguments next to which they were:
+//            HA                         LA                     EP
+//   float    0.501 ulp at 5.91277e-10   3.48 ulp at 0.247274   3.9e-5 at 0.16213
+//   double   0.508 ulp at 639.803       3.70 ulp at 113.247    1.6e-10 at 228.253
 #include "vecmath/trig/scaled_tangent.hpp"
 
 namespace vecmath {
