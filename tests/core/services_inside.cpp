@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cmath>
 #include <cstdlib>
@@ -24,8 +25,9 @@ TEST(Memory, AlignedOrNull) {
     char* block = static_cast<char*>(core::zyn_serv_allocate(bytes, 128));
     ASSERT_EQ(reinterpret_cast<std::uintptr_t>(block) % 128, 0u) << bytes;
     std::memset(block, 1, bytes);
-#ifdef __SANITIZE_ADDRESS__  // which must see the first step too far, on both sides
-    EXPECT_TRUE(__asan_address_is_poisoned(block - 1) && __asan_address_is_poisoned(block + bytes)) << bytes;
+#ifdef __SANITIZE_ADDRESS__  // which must see the first step too far, on both sides, but makes 0 bytes 1
+    char* const end = block + std::max<std::int64_t>(bytes, 1);
+    EXPECT_TRUE(__asan_address_is_poisoned(block - 1) && __asan_address_is_poisoned(end)) << bytes;
 #endif
     core::zyn_serv_deallocate(block);
   }
