@@ -1,4 +1,4 @@
-// Moments and covariances, against GSL.
+// Moments and covariances, against plain loops and GSL.
 #if __has_include(<gsl/gsl_statistics.h>)
 #include <gsl/gsl_statistics.h>
 #define HAVE_GSL
@@ -7,6 +7,7 @@
 #include <random>
 
 #include "bench/bench.hpp"
+#include "bench/stats/plain.hpp"
 #include "tests/support/threading.hpp"
 #include "zyn_stats.h"
 
@@ -29,90 +30,112 @@ constexpr SSCompute* basic = byType<T>(_ebodSSBasic, _ebosSSBasic);
 template <class T>
 struct Data {
   std::int64_t p, n;
-  std::int64_t rows = SSStorageRows;
+  std::int64_t storage;
   std::vector<T> x, mean, second, variance, covariance;
   std::int64_t full = SSMatrixFull;
   SSTask* task;
 
-  Data(std::int64_t p, std::int64_t n)
-      : p(p), n(n), x(p * n), mean(p), second(p), variance(p), covariance(p * p) {
+  Data(std::int64_t p, std::int64_t n, SSStorage storage = SSStorageRows)
+      : p(p), n(n), storage(storage), x(p * n), mean(p), second(p), variance(p), covariance(p * p) {
     std::mt19937 random(1);
     std::normal_distribution<T> normal(10, 1);
     for (T& value : x) value = normal(random);
-    byType<T>(__ebodSSNewTask, __ebosSSNewTask)(&task, &this->p, &this->n, &rows, x.data(), nullptr, nullptr,
-                                                1);
+    byType<T>(__ebodSSNewTask, __ebosSSNewTask)(&task, &this->p, &this->n, &this->storage, x.data(), nullptr,
+                                                nullptr, 1);
     byType<T>(__ebodSSEditMoments, __ebosSSEditMoments)(task, mean.data(), second.data(), nullptr, nullptr,
                                                         variance.data(), nullptr, nullptr);
     byType<T>(__ebodSSEditCovCor, __ebosSSEditCovCor)(task, nullptr, covariance.data(), &full, nullptr,
                                                       nullptr);
   }
   ~Data() { __eboSSDeleteTask(&task); }
-  T* row(std::int64_t j) { return &x[j * n]; }
 };
 
-#ifdef HAVE_GSL
+// GSL wants the values of a variable together, or apart by a step, and computes a matrix pair by pair: a few
+// of them are enough to see how long it takes.
 template <class T>
 std::vector<Peer> variancePeers(Data<T>& d) {
-  return {{"GSL", [&d] {
+  const bool rows = d.storage == SSStorageRows;
+  return {{"plain loop",
+           [&d, rows] { plain::variances(d.x.data(), d.p, d.n, rows, d.mean.data(), d.variance.data()); }},
+#ifdef HAVE_GSL
+          {"GSL",
+           [&d, rows] {
+             const std::int64_t step = rows ? 1 : d.p;
              for (std::int64_t j = 0; j < d.p; ++j) {
-               d.mean[j] = byType<T>(gsl_stats_mean, gsl_stats_float_mean)(d.row(j), 1, d.n);
+               const T* const x = &d.x[rows ? j * d.n : j];
+               d.mean[j] = byType<T>(gsl_stats_mean, gsl_stats_float_mean)(x, step, d.n);
                d.variance[j] =
-                   byType<T>(gsl_stats_variance_m, gsl_stats_float_variance_m)(d.row(j), 1, d.n, d.mean[j]);
+                   byType<T>(gsl_stats_variance_m, gsl_stats_float_variance_m)(x, step, d.n, d.mean[j]);
              }
-           }}};
+           }}
+#endif
+  };
 }
-// GSL computes a matrix pair by pair; a few of them are enough to see how long it takes.
 template <class T>
 std::vector<Peer> covariancePeers(Data<T>& d) {
-  constexpr std::int64_t pairs = 20;
-  return {{"GSL",
-           [&d] {
-             for (std::int64_t j = 0; j < pairs; ++j)
-               d.covariance[j] = byType<T>(gsl_stats_covariance, gsl_stats_float_covariance)(
-                   d.row(j), 1, d.row((j * 7 + 3) % d.p), 1, d.n);
-           },
-           2 * pairs / (d.p * (d.p + 1.0))}};
-}
-#else
-std::vector<Peer> variancePeers(auto&) { return {}; }
-std::vector<Peer> covariancePeers(auto&) { return {}; }
+  const bool rows = d.storage == SSStorageRows;
+  return {
+      {"plain loop",
+       [&d, rows] { plain::covariances(d.x.data(), d.p, d.n, rows, d.mean.data(), d.covariance.data()); }},
+#ifdef HAVE_GSL
+      {"GSL",
+       [&d, rows] {
+         const std::int64_t step = rows ? 1 : d.p, next = rows ? d.n : 1;
+         for (std::int64_t j = 0; j < std::min<std::int64_t>(d.p, 20); ++j)
+           d.covariance[j] = byType<T>(gsl_stats_covariance, gsl_stats_float_covariance)(
+               &d.x[j * next], step, &d.x[(j * 7 + 3) % d.p * next], step, d.n);
+       },
+       2 * std::min<double>(d.p, 20) / (d.p * (d.p + 1.0))}
 #endif
+  };
+}
 
 constexpr std::pair<const char*, SSMethodMask> methods[] = {{", one pass", SSMethodOnePass},
                                                             {", raw moments", SSMethodRawMoments}};
 
 template <class T>
-void compareVariance(std::int64_t p, std::int64_t n) {
-  Data<T> d(p, n);
-  for (const auto& [name, method] : methods)
+std::string name(const Data<T>& d, const char* method) {
+  return type<T> + method + ", " + std::to_string(d.p) + " x " + std::to_string(d.n) +
+         (d.storage == SSStorageRows ? ", rows" : ", columns");
+}
+
+template <class T>
+void compareVariance(std::int64_t p, SSStorage storage) {
+  Data<T> d(p, 1000000 / p, storage);
+  for (const auto& [method, mask] : methods)
     bench::compare(
-        type<T> + name + ", " + std::to_string(p) + " x " + std::to_string(n), p * n,
-        [&] { basic<T>(d.task, SSEstimateMean | SSEstimateCentralMoment2, method, nullptr); },
+        name(d, method), d.p * d.n,
+        [&, mask = mask] { basic<T>(d.task, SSEstimateMean | SSEstimateCentralMoment2, mask, nullptr); },
         variancePeers(d));
 }
 
 template <class T>
-void compareCovariance() {
-  Data<T> d(100, 100000);
-  for (const auto& [name, method] : methods)
-    for (const int threads : {1, 4}) {
-      services::threads = threads;
-      bench::compare(
-          type<T> + name + ", " + std::to_string(threads) + " threads", d.p * d.n,
-          [&] { basic<T>(d.task, SSEstimateCovariance, method, &services::parallel); }, covariancePeers(d));
-    }
+void compareCovariance(std::int64_t p, SSStorage storage) {
+  Data<T> d(p, 1000000 / p, storage);
+  for (const int threads : {1, 4}) {
+    if (threads > 1 && p < 100) continue;
+    services::threads = threads;
+    bench::compare(
+        name(d, threads > 1 ? ", 4 threads" : ""), d.p * d.n,
+        [&] { basic<T>(d.task, SSEstimateCovariance, SSMethodOnePass, &services::parallel); },
+        covariancePeers(d));
+  }
 }
 
 }  // namespace
 
 BENCH(StatsVariance) {
-  for (const auto& [p, n] : {std::pair{1, 1000000}, {10, 100000}}) {
-    compareVariance<double>(p, n);
-    compareVariance<float>(p, n);
-  }
+  for (const std::int64_t p : {1, 2, 3, 10, 100})
+    for (const SSStorage storage : {SSStorageRows, SSStorageColumns}) {
+      compareVariance<double>(p, storage);
+      compareVariance<float>(p, storage);
+    }
 }
 
 BENCH(StatsCovariance) {
-  compareCovariance<double>();
-  compareCovariance<float>();
+  for (const std::int64_t p : {1, 2, 3, 10, 100})
+    for (const SSStorage storage : {SSStorageRows, SSStorageColumns}) {
+      compareCovariance<double>(p, storage);
+      compareCovariance<float>(p, storage);
+    }
 }

@@ -1,63 +1,65 @@
 #include "bench/stats/plain.hpp"
 
-#include <algorithm>
-
 namespace plain {
+namespace {
 
+// The sum of term(i), or of term(j, i) for each j
 template <class T>
-void means(const T* x, std::int64_t p, std::int64_t n, bool rows, T* mean) {
-  std::fill_n(mean, p, T(0));
-  if (rows)
-    for (std::int64_t j = 0; j < p; ++j) {
-      T sum = 0;
-      for (std::int64_t i = 0; i < n; ++i) sum += x[j * n + i];
-      mean[j] = sum;
-    }
-  else
-    for (std::int64_t i = 0; i < n; ++i)
-      for (std::int64_t j = 0; j < p; ++j) mean[j] += x[i * p + j];
-  for (std::int64_t j = 0; j < p; ++j) mean[j] /= n;
+T sum(std::int64_t n, auto term) {
+  T sum = 0;
+  for (std::int64_t i = 0; i < n; ++i) sum += term(i);
+  return sum;
+}
+template <class T>
+void sums(std::int64_t p, std::int64_t n, T* sums, auto term) {
+  for (std::int64_t j = 0; j < p; ++j) sums[j] = 0;
+  for (std::int64_t i = 0; i < n; ++i)
+    for (std::int64_t j = 0; j < p; ++j) sums[j] += term(j, i);
 }
 
 template <class T>
-void variances(const T* x, std::int64_t p, std::int64_t n, bool rows, const T* mean, T* variance) {
-  std::fill_n(variance, p, T(0));
+void means(const T* x, std::int64_t p, std::int64_t n, bool rows, T* mean) {
   if (rows)
-    for (std::int64_t j = 0; j < p; ++j) {
-      T sum = 0;
-      for (std::int64_t i = 0; i < n; ++i) sum += (x[j * n + i] - mean[j]) * (x[j * n + i] - mean[j]);
-      variance[j] = sum;
-    }
+    for (std::int64_t j = 0; j < p; ++j) mean[j] = sum<T>(n, [&](auto i) { return x[j * n + i]; });
   else
-    for (std::int64_t i = 0; i < n; ++i)
-      for (std::int64_t j = 0; j < p; ++j) variance[j] += (x[i * p + j] - mean[j]) * (x[i * p + j] - mean[j]);
+    sums(p, n, mean, [&](auto j, auto i) { return x[i * p + j]; });
+  for (std::int64_t j = 0; j < p; ++j) mean[j] /= n;
+}
+
+}  // namespace
+
+template <class T>
+void variances(const T* x, std::int64_t p, std::int64_t n, bool rows, T* mean, T* variance) {
+  means(x, p, n, rows, mean);
+  const auto square = [](T d) { return d * d; };
+  if (rows)
+    for (std::int64_t j = 0; j < p; ++j)
+      variance[j] = sum<T>(n, [&, m = mean[j]](auto i) { return square(x[j * n + i] - m); });
+  else
+    sums(p, n, variance, [&](auto j, auto i) { return square(x[i * p + j] - mean[j]); });
   for (std::int64_t j = 0; j < p; ++j) variance[j] /= n - 1;
 }
 
 template <class T>
-void covariances(const T* x, std::int64_t p, std::int64_t n, bool rows, const T* mean, T* covariance) {
-  std::fill_n(covariance, p * p, T(0));
+void covariances(const T* x, std::int64_t p, std::int64_t n, bool rows, T* mean, T* covariance) {
+  means(x, p, n, rows, mean);
+  for (std::int64_t k = 0; k < p * p; ++k) covariance[k] = 0;
   if (rows)
-    for (std::int64_t j = 0; j < p; ++j)
-      for (std::int64_t k = 0; k <= j; ++k) {
-        T sum = 0;
-        for (std::int64_t i = 0; i < n; ++i) sum += (x[j * n + i] - mean[j]) * (x[k * n + i] - mean[k]);
-        covariance[j * p + k] = sum;
-      }
+    for (std::int64_t k = 0; k < p; ++k)
+      for (std::int64_t j = 0; j <= k; ++j)
+        covariance[k * p + j] = sum<T>(
+            n, [&, a = mean[j], b = mean[k]](auto i) { return (x[j * n + i] - a) * (x[k * n + i] - b); });
   else
     for (std::int64_t i = 0; i < n; ++i)
-      for (std::int64_t j = 0; j < p; ++j) {
-        const T d = x[i * p + j] - mean[j];
-        for (std::int64_t k = 0; k <= j; ++k) covariance[j * p + k] += d * (x[i * p + k] - mean[k]);
-      }
-  for (std::int64_t j = 0; j < p * p; ++j) covariance[j] /= n - 1;
+      for (std::int64_t k = 0; k < p; ++k)
+        for (std::int64_t j = 0; j <= k; ++j)
+          covariance[k * p + j] += (x[i * p + j] - mean[j]) * (x[i * p + k] - mean[k]);
+  for (std::int64_t k = 0; k < p * p; ++k) covariance[k] /= n - 1;
 }
 
-#define INSTANTIATE(T)                                                               \
-  template void means(const T*, std::int64_t, std::int64_t, bool, T*);               \
-  template void variances(const T*, std::int64_t, std::int64_t, bool, const T*, T*); \
-  template void covariances(const T*, std::int64_t, std::int64_t, bool, const T*, T*);
-INSTANTIATE(double)
-INSTANTIATE(float)
+template void variances(const double*, std::int64_t, std::int64_t, bool, double*, double*);
+template void variances(const float*, std::int64_t, std::int64_t, bool, float*, float*);
+template void covariances(const double*, std::int64_t, std::int64_t, bool, double*, double*);
+template void covariances(const float*, std::int64_t, std::int64_t, bool, float*, float*);
 
 }  // namespace plain
