@@ -10,7 +10,7 @@ namespace stats {
 template <class T>
 class FewProducts {
  public:
-  static constexpr std::int64_t most = 16;
+  static constexpr std::int64_t most = 20;
   static std::int64_t scratch(std::int64_t p) { return 2 * p * length(p) + blocks(p) * wide * high * width; }
 
   FewProducts(const Observations<const T>& x, const T* weights, const T* points, T* scratch)
@@ -116,15 +116,20 @@ template <class T>
 void addProducts(const Observations<const T>& x, const T* weights, const T* points, const Running<T>& running,
                  std::int64_t first, std::int64_t end, T* scratch) {
   using V = Vector<T>;
-  const Deviations<T> deviations(running, x.p, scratch);
+  const Deviations<T> deviations(running, x.p, scratch, weights);
   for (std::int64_t next; first < end; first = next) {
     next = std::min(first + tile, end);
     forStrips(x, [&](const auto& strip, std::int64_t j, auto count) {
       V point[count];
       for (int k = 0; k < count; ++k) load(points + j + k * lanes<T>, point[k]);
       for (std::int64_t i = first; i < next; ++i)
-        for (int k = 0; k < count; ++k)
-          deviations.store(j + k * lanes<T>, i - first, strip(i, k) - point[k], weights ? weights[i] : 1);
+        for (int k = 0; k < count; ++k) {
+          const V d = strip(i, k) - point[k];
+          if (weights)
+            deviations.store(j + k * lanes<T>, i - first, d, weights[i]);
+          else
+            deviations.store(j + k * lanes<T>, i - first, d);
+        }
     });
     deviations.addProducts(next - first);
   }

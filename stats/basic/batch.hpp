@@ -84,7 +84,7 @@ class Batch {
     if (x.variableStep == 1)
       return weights && PowerSums<T>::needsWeightOfValues(x.p) &&
              (method_ != BasicMethod::onePass || !central_);
-    return raw_ <= 2 && !central_ && x.p > 3 && x.n * x.p > (8 << 20);
+    return raw_ <= 2 && !central_ && x.p > 3 && x.p <= 16 && x.n * x.p > (8 << 20);
   }
 
   static void sumWeights(const T* weights, std::int64_t first, std::int64_t end, bool many,

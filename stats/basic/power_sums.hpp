@@ -18,17 +18,24 @@ class PowerSums {
   static constexpr int width = Running<T>::width;
   // Whether each value must bring its weight, and not each observation
   static bool needsWeightOfValues(std::int64_t p) { return p > 1 && p < 16; }
-  static std::int64_t scratch(std::int64_t p) { return 7 * size(p); }
+  static std::int64_t scratch(std::int64_t p) { return 7 * mostSize(p); }
 
   PowerSums(std::int64_t p, T* scratch)
-      : p_(p), size_(size(p)), sums_(scratch), points_(scratch + 4 * size_), last_(points_ + size_) {}
+      : p_(p),
+        size_(size(p)),
+        sums_(scratch),
+        points_(scratch + 4 * mostSize(p)),
+        last_(points_ + mostSize(p)) {}
 
   // Of w d^k for k = 1 .. order, to be read by sum(k, j). d are the deviations from `points`, null for zeros.
   void take(int order, const T* x, const T* weights, std::int64_t n, const T* points) const {
     withWidest([&](auto bytes) __attribute__((always_inline)) {
-      if (p_ == 1)  // shorter data take half of the time with constants
-        take<bytes>(order, x, weights, n, points, std::integral_constant<std::int64_t, 1>(),
-                    std::integral_constant<std::int64_t, width>());
+      constexpr std::integral_constant<std::int64_t, 1>
+          one;  // shorter data take half of the time with constants
+      if (p_ == 1 && order < 4 && n >= 4096)
+        take<bytes>(order, x, weights, n, points, one, std::integral_constant<std::int64_t, longRow>());
+      else if (p_ == 1)
+        take<bytes>(order, x, weights, n, points, one, std::integral_constant<std::int64_t, width>());
       else
         take<bytes>(order, x, weights, n, points, p_, size_);
     });
@@ -39,13 +46,19 @@ class PowerSums {
   const std::int64_t p_, size_;  // of a row
   T *const sums_, *const points_, *const last_;
 
+  // Of a single variable, whose sums would wait for each other otherwise
+  static constexpr std::int64_t longRow = 4 * width;
+  static std::int64_t mostSize(std::int64_t p) { return p == 1 ? longRow : size(p); }
   static std::int64_t size(std::int64_t p) { return p < 16 ? width * p : Running<T>::room(p); }
 
   template <int bytes>
   [[gnu::always_inline]] void take(int order, const T* x, const T* weights, std::int64_t n, const T* points,
                                    auto p, auto size) const {
     const bool single = p >= 16;  // observations, of which a last vector reaches into the next one
-    const std::int64_t step = single ? p : size, rows = single ? n - 1 : n / width,
+    const std::int64_t step = single ? p : size,
+                       rows = single   ? n - 1
+                              : p == 1 ? n / size
+                                       : n / width,
                        rest = n * p - rows * step;
     std::fill_n(sums_, order * size, T(0));
     std::fill_n(points_, size, T(0));
@@ -73,6 +86,7 @@ class PowerSums {
       for (std::int64_t half = size / 2; half >= p; half /= 2)
         for (std::int64_t lane = 0; lane < half; ++lane)
           sums_[k * size + lane] += sums_[k * size + lane + half];
+    for (int k = 1; p == 1 && k < order; ++k) sums_[k * size_] = sums_[k * size];
   }
 
   struct Rows {
@@ -82,7 +96,7 @@ class PowerSums {
   };
   template <int order, int bytes>
   [[gnu::always_inline]] void addRows(const Rows& rows, std::int64_t size) const {
-    constexpr int lanes = bytes / sizeof(T), vectors = 8 / order;  // eight sums at a time
+    constexpr int lanes = bytes / sizeof(T), vectors = order == 4 ? 2 : 4;  // enough sums at a time
     std::int64_t first = 0;
     for (; first + vectors * lanes <= size; first += vectors * lanes)
       addStrip<order, vectors, bytes>(rows, size, first);

@@ -18,23 +18,29 @@ class Deviations {
  public:
   static std::int64_t scratch(std::int64_t p) { return 2 * tile * Running<T>::room(p); }
 
-  Deviations(const Running<T>& running, std::int64_t p, T* scratch)
-      : running_(running), p_(p), plain_(scratch), scaled_(scratch + tile * running.size) {}
+  // Without factors all are 1.
+  Deviations(const Running<T>& running, std::int64_t p, T* scratch, bool factors = true)
+      : running_(running),
+        p_(p),
+        plain_(scratch),
+        scaled_(factors ? scratch + tile * running.size : scratch) {}
 
   // Of observation i of the tile, for as many variables from j on as the vector has places.
   void store(std::int64_t j, int i, Vector<T> deviation, T factor) const {
     store(j, i, deviation, deviation * factor);
   }
   void store(std::int64_t j, int i, Vector<T> deviation, Vector<T> scaled) const {
-    const std::int64_t place = tile * (j / strip * strip) + i * strip + j % strip;
-    ::store(plain_ + place, deviation);
-    ::store(scaled_ + place, scaled);
+    store(j, i, deviation);
+    ::store(scaled_ + place(j, i), scaled);
   }
+  void store(std::int64_t j, int i, Vector<T> deviation) const { ::store(plain_ + place(j, i), deviation); }
 
   void addProducts(int rows) const {
-    withWidest([&](auto bytes) __attribute__((always_inline)) {
+    withWidest([&]<int bytes>(std::integral_constant<int, bytes>) __attribute__((always_inline)) {
+      constexpr int high = bytes == 64 ? 2 : 1;  // as many sums as the processor has registers for
       for (std::int64_t k = running_.left; k < running_.right; k += strip)
-        for (std::int64_t j = 0; j <= k; j += strip) addBlock<bytes>(rows, j, k);
+        for (std::int64_t j = 0; j <= k; j += high * strip)
+          j < k ? addBlocks<bytes, high>(rows, j, k) : addBlocks<bytes, 1>(rows, j, k);
     });
   }
 
@@ -44,28 +50,32 @@ class Deviations {
   const std::int64_t p_;
   T *const plain_, *const scaled_;
 
-  // With vectors of that many bytes
-  template <int bytes>
-  [[gnu::always_inline]] void addBlock(int rows, std::int64_t j, std::int64_t k) const {
+  static std::int64_t place(std::int64_t j, int i) {
+    return tile * (j / strip * strip) + i * strip + j % strip;
+  }
+  // Of that many strips from j on with strip k, by vectors of that many bytes
+  template <int bytes, int high>
+  [[gnu::always_inline]] void addBlocks(int rows, std::int64_t j, std::int64_t k) const {
     typedef T V __attribute__((vector_size(bytes)));
-    constexpr int lanes = bytes / sizeof(T), parts = strip / lanes,
-                  columns = 8 / parts;  // eight sums at a time
+    constexpr int lanes = bytes / sizeof(T), parts = strip / lanes, columns = 8 / parts;
     const T *const scaled = scaled_ + tile * j, *const plain = plain_ + tile * k;
     for (int first = 0; first < strip && k + first < p_; first += columns) {
       T* const products = running_.products + j + (k + first) * running_.size;
-      V sums[columns][parts];
+      V sums[columns][high][parts];
       const auto each = [&](auto use) {
         for (int c = 0; c < columns; ++c)
-          for (int part = 0; part < parts; ++part)
-            use(sums[c][part], products + c * running_.size + part * lanes);
+          for (int h = 0; h < high; ++h)
+            for (int part = 0; part < parts; ++part)
+              use(sums[c][h][part], products + c * running_.size + h * strip + part * lanes);
       };
       each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
       for (int i = 0; i < rows; ++i) {
-        V d[parts];
-        for (int part = 0; part < parts; ++part)
-          std::memcpy(&d[part], scaled + i * strip + part * lanes, bytes);
+        V d[high][parts];
+        for (int h = 0; h < high; ++h) std::memcpy(d[h], scaled + h * tile * strip + i * strip, sizeof d[h]);
         for (int c = 0; c < columns; ++c)
-          for (int part = 0; part < parts; ++part) sums[c][part] += d[part] * plain[i * strip + first + c];
+          for (int h = 0; h < high; ++h)
+            for (int part = 0; part < parts; ++part)
+              sums[c][h][part] += d[h][part] * plain[i * strip + first + c];
       }
       each([](const V& sum, T* place) { std::memcpy(place, &sum, bytes); });
     }
