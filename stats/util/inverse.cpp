@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <limits>
 
 #include "common/memory.hpp"
 #include "stats/common/linear_algebra.hpp"
@@ -114,14 +115,12 @@ std::int32_t invertInUnits(std::int64_t p, T* c, std::int64_t* rank) {
     if (units[j] == 0) c[j + j * p] = 1;
   if (const std::int32_t status = findEigenvalues(p, c, eigenvalues)) return status;
 
-  // Where variables follow from others, rounding leaves eigenvalues of either sign. A little more on the
-  // diagonal covers them, so that whoever breaks the rule is far out still.
-  constexpr T rounding = sizeof(T) == sizeof(double) ? 0x1p-38 : 0x1p-16;
-  const T least = std::max(rounding * end[-1], -2 * eigenvalues[0]);
+  // Where variables follow from others, rounding leaves tiny eigenvalues of either sign. A little more on the
+  // diagonal covers them, so that whoever breaks such a rule is far out.
+  const T least = std::max(8 * std::numeric_limits<T>::epsilon() * end[-1], -2 * eigenvalues[0]);
   const T* const usable = std::find_if(eigenvalues, end, [=](T value) { return value > least; });
   if (usable == end) return SSStatusRankTooLow;
-  for (std::int64_t j = 0; usable > eigenvalues && j < p; ++j)
-    c[j + j * p] += std::max(T(0.01) * *usable, least);
+  for (std::int64_t j = 0; usable > eigenvalues && j < p; ++j) c[j + j * p] += least;
   if (rank) *rank = end - usable - std::count(units, eigenvalues, T(0));
 
   const std::int32_t status = invert(p, c);
