@@ -45,8 +45,9 @@ TEST(Flags, OfComplexInfinities) {
     void (*ofDoubles)(int, const zyn_complex16*, zyn_complex16*);
     zyn_complex16 argument;
   } cases[] = {
-      {BOTH(Exp), {infinity, 2}}, {BOTH(Exp), {-infinity, 2}},        {BOTH(Cosh), {-infinity, 0}},
-      {BOTH(Cos), {0, infinity}}, {BOTH(Tan), {infinity, -infinity}}, {BOTH(Tanh), {-infinity, infinity}},
+      {BOTH(Exp), {infinity, 2}},  {BOTH(Exp), {-infinity, 2}},        {BOTH(Cosh), {-infinity, 0}},
+      {BOTH(Cos), {0, infinity}},  {BOTH(Tan), {infinity, -infinity}}, {BOTH(Tanh), {-infinity, infinity}},
+      {BOTH(Ln), {infinity, NAN}}, {BOTH(Sqrt), {-infinity, NAN}},     {BOTH(Asin), {NAN, infinity}},
   };
 #undef BOTH
   for (const auto& c : cases) {

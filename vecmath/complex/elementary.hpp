@@ -75,7 +75,9 @@ struct Elementary : F, ElementaryKernel<V> {
 
   static Integers<V> eval(Numbers z, Numbers& r) {
     const Integers<V> left = leftAside(z);
-    return signs(~left) == 0 ? left : left | compute(harmless(z, left), r);
+    if (signs(~left) != 0) return left | compute(harmless(z, left), r);
+    raise(opaque(constant<1.0>) + constant<0x1p-60>);  // inexact, as what is harmless would be beside others
+    return left;
   }
   // Vectors without such lanes, nearly all, need nothing made harmless.
   template <class Vector, int n>
@@ -125,8 +127,9 @@ struct Elementary : F, ElementaryKernel<V> {
   }
 
  private:
-  // A NaN makes NaNs of both parts, but where F says that real numbers stay real. An infinity beside it knows
-  // more, and so does a real part of zero unless F says otherwise.
+  // Marks NaNs that decide the whole result: both parts are NaNs, or only the real one where F says that real
+  // numbers stay real. Beside an infinite part, and beside a real part of zero unless F says otherwise, some
+  // of the result is known in spite of the NaN, and F::single finds out what.
   static Integers<V> areMissing(V x, V y) {
     const Integers<V> nan = unordered(x, y) & ~(isInfinite(x) | isInfinite(y));
     if constexpr (requires { F::zerosAreOrdinary; })

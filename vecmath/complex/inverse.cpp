@@ -58,7 +58,8 @@ struct Everywhere : F {
     const C64 r = F::template of<LongF64>({x.part, y.part});
     // Next to zero each part follows its own, else both follow the tiny one.
     const auto part = [](F64 r, F64 own, const StandIn& x, const StandIn& y) {
-      return select(abs(r) < 0x1p-80, select(abs(own) < 0x1p-40, x.backFrom(r), y.backFrom(r)), r);
+      const F64 back = select(abs(own) < 0x1p-40, x.back, y.back);
+      return select(abs(r) < 0x1p-80, roundedOnce(r, back), r);
     };
     const C64 near = {part(r.re, z.re, x, y), part(r.im, z.im, y, x)};
     return signs(far) == 0 ? near
@@ -73,14 +74,14 @@ struct Everywhere : F {
       const I64 power = missing & 7ll << 59;
       part = x * (F64)(one + power), back = (F64)(one - power + (branch & power >> 1));
     }
-    // A subnormal result is rounded a second time. Where r lies halfway between two of them it can't tell
-    // which is right, and a NaN says so.
-    F64 backFrom(F64 r) const {
-      const I64 one = (I64)constant<1.0>, forth = 2 * one - (I64)back, middle = forth - (1075ll << 52);
-      const F64 result = r * back, lost = abs(r - result * (F64)forth);
-      return select((I64)lost == middle, constant<std::numeric_limits<double>::quiet_NaN()>, result);
-    }
   };
+  // r times a power of two. A subnormal result is rounded a second time: where r lies halfway between two of
+  // them it can't tell which is right, and a NaN says so.
+  static F64 roundedOnce(F64 r, F64 back) {
+    const I64 forth = 2 * (I64)constant<1.0> - (I64)back, middle = forth - (1075ll << 52);
+    const F64 result = r * back, lost = abs(r - result * (F64)forth);
+    return select((I64)lost == middle, constant<std::numeric_limits<double>::quiet_NaN()>, result);
+  }
 };
 // ln |2z|
 inline F64 farSize(const Polar<Far>& z) {

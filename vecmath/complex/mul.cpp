@@ -121,6 +121,7 @@ struct MulEP : Exact {
     auto left = ~((of.keepsRe(r) | ((of.p == 0) & (of.q == 0))) &
                   (of.keepsIm(r) | ((of.s == 0) & (of.t == 0)) | same));
     if (signs(left) == 0) return left;
+    a = masked(left, a), b = masked(left, b);  // or the others would raise flags
     Numbers exact;
     auto still = Exact::eval(a, b, exact);
     if constexpr (requires { &Exact::again; })

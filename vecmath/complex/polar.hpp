@@ -136,24 +136,26 @@ struct Polar<Far> {
     const F64 larger = max(width, height) * lift, rest = min(width, height) * lift;
     const I64 subnormal = rest < 0x1p-1022;  // which is far from the larger one
     const F64 smaller = rest * select(subnormal, constant<0x1p256>, one);
-    // Steps of 2^256 bring the smaller part nearer where its distance doesn't matter. Then the larger one is
+    // Steps of 2^128 bring the smaller part nearer where its distance doesn't matter. Then the larger one is
     // divided by its power of two, unless it is so close to 1 that the logarithm would lose digits.
-    const I64 excess = (I64)larger - (I64)smaller - (150ll << 52);
-    const I64 steps = (excess > 0) & (smaller != 0) & (7ll << 60) & excess;
+    const I64 excess = (I64)larger - (I64)smaller - (80ll << 52);
+    const I64 steps = (excess > 0) & (smaller != 0) & (15ll << 59) & excess;
     const I64 scaled = outside(larger, 0x1p-20, 0x1p20) < 0;
     const I64 exponent = scaled & (-1ll << 52) & ((I64)larger - (I64)one);
     const F64 a = (F64)((I64)larger - exponent);
     const F64 b = masked(smaller != 0, (F64)((I64)smaller - exponent + steps));
-    const F64 power = -(toDouble((I64)((U64)steps >> 60)) + masked(subnormal, one));
+    const U64 taken = ((U64)steps >> 59) + (U64)(subnormal & 2);
 
     const F64 k =
         2 * (masked(scaled, toDouble((I64)((U64)larger >> 52)) - 1023) - masked(low, constant<512.0>));
     twiceLog = {sumOf({k * constant<0x1.62e42fefa38p-1>, k * constant<0x1.ef35793c7673p-45>},
                       logarithmOfSquares<LongF64>(a, b)),
-                masked((larger == 1) & ~low, 2 * power)};
+                -masked((larger == 1) & ~low, toDouble((I64)taken))};
     const I64 flat = width >= height;
-    angle = {vecmath::angle(split(select(flat, b, a)), split(flipSign(select(flat, a, b), z.re))),
-             masked(flat & (z.re > 0), power)};
+    const LongF64 r = vecmath::angle(split(select(flat, b, a)), split(flipSign(select(flat, a, b), z.re)));
+    const U64 back = taken & (U64)(flat & (z.re > 0));
+    const F64 odd = (F64)((U64)one - ((back & 1) << 59));
+    angle = {{r.high * odd, r.low * odd}, -toDouble((I64)(back >> 1))};
   }
 };
 

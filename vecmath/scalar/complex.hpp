@@ -3,6 +3,7 @@
 #pragma once
 #include <cmath>
 
+#include "common/bits.hpp"
 #include "common/simd.hpp"
 #include "vecmath/scalar/extended.hpp"
 
@@ -57,10 +58,11 @@ Complex<T> asRead(Complex<T> z) {
 template <class T>
 Complex<T> rounded(Extended z) {
   using Limits = std::numeric_limits<T>;
-  const auto part = [](long double x) {
+  const auto digits = [](T x) { return std::bit_cast<Bits<T>>(std::fabs(x)); };  // NaNs would raise a flag
+  const auto part = [=](long double x) {
     const T r = static_cast<T>(opaque(static_cast<double>(x)) * 1);
     if (std::isinf(r) && !std::isinf(x)) raise(opaque(Limits::max()) * Limits::max());
-    if (x != 0 && std::fabs(r) < Limits::min()) raise(opaque(Limits::min()) * Limits::min());
+    if (x != 0 && digits(r) < digits(Limits::min())) raise(opaque(Limits::min()) * Limits::min());
     return r;
   };
   return {part(z.re), part(z.im)};
