@@ -210,6 +210,18 @@ TYPED_TEST(Robust, FurtherVariablesWithoutNews) {
   }
 }
 
+// As a wrong total does among right ones, however little it is off.
+TYPED_TEST(Robust, WhoBreaksARuleIsAnOutlier) {
+  using T = TypeParam;
+  Planted<T> data(3, 1000, 0, SSStorageColumns);
+  for (std::int64_t i = 0; i < data.n; ++i) data(2, i) = data(0, i) + data(1, i) + (i == 7 ? T(0.1) : 0);
+  auto& weights = data.array(SSParamOutlierWeights, data.n);
+  data.array(SSParamOutlierParams, 3) = {2, T(1e-5), T(0.005)};
+  data.integer(SSParamOutlierParamCount) = 3;
+  ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+  for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i != 7) << i;
+}
+
 TYPED_TEST(Robust, MostlyEqualValuesAreRefused) {
   using T = TypeParam;
   StatsTask<T> data(2, 100, SSStorageRows,
