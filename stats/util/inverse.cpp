@@ -43,6 +43,15 @@ void invert3(T* m) {
   m[8] = (a * f - e * e) / determinant;
 }
 
+template <class T>
+std::int32_t invertByFactors(std::int64_t p, T* c) {
+  std::int64_t info;
+  LinearAlgebra<T>::potrf("L", &p, c, &p, &info);
+  if (info != 0) return SSStatusNotPositive;
+  LinearAlgebra<T>::potri("L", &p, c, &p, &info);
+  return info == 0 ? SSStatusOk : SSStatusNotInvertible;
+}
+
 // In ascending order. Of the matrix only the triangle above the diagonal is lost.
 template <class T>
 std::int32_t findEigenvalues(std::int64_t p, T* c, T* eigenvalues) {
@@ -88,12 +97,7 @@ std::int32_t invert(std::int64_t p, T* c) {
   if (p == 1) c[0] = 1 / c[0];
   if (p == 2) invert2(c);
   if (p == 3) invert3(c);
-  if (p <= 3) return SSStatusOk;
-  std::int64_t info;
-  LinearAlgebra<T>::potrf("L", &p, c, &p, &info);
-  if (info != 0) return SSStatusNotPositive;
-  LinearAlgebra<T>::potri("L", &p, c, &p, &info);
-  return info == 0 ? SSStatusOk : SSStatusNotInvertible;
+  return p <= 3 ? std::int32_t{SSStatusOk} : invertByFactors(p, c);
 }
 
 template <class T>
@@ -120,10 +124,11 @@ std::int32_t invertInUnits(std::int64_t p, T* c, std::int64_t* rank) {
   const T least = std::max(8 * std::numeric_limits<T>::epsilon() * end[-1], -2 * eigenvalues[0]);
   const T* const usable = std::find_if(eigenvalues, end, [=](T value) { return value > least; });
   if (usable == end) return SSStatusRankTooLow;
-  for (std::int64_t j = 0; usable > eigenvalues && j < p; ++j) c[j + j * p] += least;
+  const bool dependent = usable > eigenvalues;
+  for (std::int64_t j = 0; dependent && j < p; ++j) c[j + j * p] += least;
   if (rank) *rank = end - usable - std::count(units, eigenvalues, T(0));
 
-  const std::int32_t status = invert(p, c);
+  const std::int32_t status = dependent ? invertByFactors(p, c) : invert(p, c);  // determinants lose digits
   scale();  // an inverse returns by the same factors
   return status;
 }

@@ -210,6 +210,22 @@ TYPED_TEST(Robust, FurtherVariablesWithoutNews) {
   }
 }
 
+TYPED_TEST(Robust, OneVariableInThreeUnits) {
+  using T = TypeParam;
+  Planted<T> data(3, 2000, 100, SSStorageRows);
+  for (std::int64_t i = 0; i < data.n; ++i)
+    data(1, i) = T(3.28084) * data(0, i), data(2, i) = 1000 * data(0, i);
+  data[SSParamRobustMean];
+  auto& covariance = data.array(SSParamRobustCovariance, 9);
+  auto& weights = data.array(SSParamOutlierWeights, data.n);
+  data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+  ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+  ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+  EXPECT_NEAR(covariance[0], 1.1, 0.1);
+  EXPECT_EQ(std::count(weights.begin(), weights.begin() + 100, 0), 100);
+  EXPECT_LT(std::count(weights.begin(), weights.end(), 0), 200);
+}
+
 // As a wrong total does among right ones, however little it is off.
 TYPED_TEST(Robust, WhoBreaksARuleIsAnOutlier) {
   using T = TypeParam;
