@@ -45,6 +45,8 @@ struct VectorFunction {
   F* const (&table)[3];
   const FewNumbers<F>& few;
   int most = 15;  // that count as few: beyond, the widest vectors are worth while
+
+  bool servesFew(Slot slot) const { return PlainRegisters::areGiven && table[slot] == few.own[slot]; }
 };
 template <class F, class T, class... R>
 [[gnu::always_inline]] inline void callForOne(const VectorFunction<F>& function, Slot slot, const T* x,
@@ -57,7 +59,7 @@ template <class F, class T, class... R>
     (std::index_sequence_for<R...>());
     return y;
   };
-  const auto y = PlainRegisters::areGiven ? function.few.one[slot](*x) : byTable(*x);
+  const auto y = function.servesFew(slot) ? function.few.one[slot](*x) : byTable(*x);
   std::size_t k = 0;
   ((*r = y[k++]), ...);
 }
@@ -67,6 +69,6 @@ template <class F, class... A>
                                               A... arguments) {
   if constexpr (requires { function.few.one; })
     if (__builtin_constant_p(n) && n == 1) return callForOne(function, slot, arguments...);
-  if (n <= function.most && PlainRegisters::areGiven) return function.few.some[slot](n, arguments...);
+  if (n <= function.most && function.servesFew(slot)) return function.few.some[slot](n, arguments...);
   callKernel(function.table, slot, n, arguments...);
 }

@@ -61,9 +61,8 @@ void each(std::int32_t n, const F& f) {
 
 template <class T>
 struct Kernels;
-#define FEW(letter, function)                                                          \
-  extern "C" const FewNumbers<                                                         \
-      std::remove_reference_t<decltype(*zyn_arq_kernel_##letter##function##_ttab[0])>> \
+#define FEW(letter, function)                                                                            \
+  extern "C" FewNumbers<std::remove_reference_t<decltype(*zyn_arq_kernel_##letter##function##_ttab[0])>> \
       few_##letter##function;
 #define KERNEL(name, letter, function, ...)                                      \
   static constexpr VectorFunction name{zyn_arq_kernel_##letter##function##_ttab, \

@@ -5,6 +5,7 @@
 #include "tests/support/distribution.hpp"
 #include "zyn_mode.h"
 #include "zyn_stats.h"
+#include "zyn_vecmath.h"
 
 namespace {
 
@@ -219,4 +220,22 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
   EXPECT_EQ(_arqGetMode(), before);
   EXPECT_EQ(_arqClearErrorCallBack(), callback);
   _arqSetMode(mode);
+}
+
+TEST(Distributions, CallWhatAProgramPutsIntoTheTables) {
+  static int calls;
+  calls = 0;
+  const auto own = zyn_arq_kernel_dLn_ttab[2];
+  zyn_arq_kernel_dLn_ttab[2] = [](int n, const double*, double* r) {
+    ++calls;
+    std::fill_n(r, n, -3);
+  };
+  const Stream stream(BrngMT19937, {1});
+  for (const int n : {1, 10, 100}) {
+    std::vector<double> r(n);
+    EXPECT_EQ(_ebodRngExponential(0, stream, n, r.data(), 0, 1), 0);
+    EXPECT_EQ(r, std::vector<double>(n, 3));
+  }
+  zyn_arq_kernel_dLn_ttab[2] = own;
+  EXPECT_EQ(calls, 3);
 }

@@ -38,19 +38,28 @@ struct Few {
 template <class LA, class HA, class EP, class F = decltype(Entry<LA>::unit)>
 constexpr FewNumbers<F> fewNumbers() {
   if constexpr (requires { &LA::run; })  // it chooses among kernels: there is no shorter way
-    return {{Entry<LA>::unit, Entry<HA>::unit, Entry<EP>::unit}};
+    return {{Entry<LA>::unit, Entry<HA>::unit, Entry<EP>::unit}, {}};
   else
-    return {{Few<LA>::some, Few<HA>::some, Few<EP>::some}, {Few<LA>::one, Few<HA>::one, Few<EP>::one}};
+    return {{Few<LA>::some, Few<HA>::some, Few<EP>::some}, {}, {Few<LA>::one, Few<HA>::one, Few<EP>::one}};
 }
+
+// While the library is loaded, after the functions for the widest vectors were chosen
+struct Own {
+  template <class F>
+  Own(FewNumbers<F>& few, const DispatchRecord<F>& table) {
+    std::copy_n(table.slot, 3, few.own);
+  }
+};
 
 }  // namespace vecmath
 
 #if VECTOR_BYTES == 16
 #define ARQ_FEW(type, function, LA, HA, EP)                                                     \
   extern "C" {                                                                                  \
-  extern const decltype(fewNumbers<LA, HA, EP>()) few_##type##function;                         \
-  constexpr decltype(fewNumbers<LA, HA, EP>()) few_##type##function = fewNumbers<LA, HA, EP>(); \
-  }
+  extern decltype(fewNumbers<LA, HA, EP>()) few_##type##function;                               \
+  constinit decltype(fewNumbers<LA, HA, EP>()) few_##type##function = fewNumbers<LA, HA, EP>(); \
+  }                                                                                             \
+  static const Own own_##type##function(few_##type##function, zyn_arq_kernel_##type##function##_ttab);
 #else
 #define ARQ_FEW(...)
 #endif
