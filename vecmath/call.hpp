@@ -44,7 +44,6 @@ template <class F>
 struct VectorFunction {
   F* const (&table)[3];
   const FewNumbers<F>& few;
-  int most = 15;  // that count as few: beyond, the widest vectors are worth while
 
   bool servesFew(Slot slot) const { return PlainRegisters::areGiven && table[slot] == few.own[slot]; }
 };
@@ -69,6 +68,6 @@ template <class F, class... A>
                                               A... arguments) {
   if constexpr (requires { function.few.one; })
     if (__builtin_constant_p(n) && n == 1) return callForOne(function, slot, arguments...);
-  if (n <= function.most && function.servesFew(slot)) return function.few.some[slot](n, arguments...);
+  if (n < 16 && function.servesFew(slot)) return function.few.some[slot](n, arguments...);
   callKernel(function.table, slot, n, arguments...);
 }

@@ -11,8 +11,7 @@ void scale(std::int32_t n, T* r, T a, T beta) {
 template <class T>
 std::int32_t cauchy(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
   if (n <= 0) return 0;
-  const PlainRegisters plain(n <= Kernels<T>::tan.most && PlainRegisters::are({}));
-  return make(n, [=](std::int32_t n) {
+  return openly(n, [=](std::int32_t n) {
     constexpr T quarter = 1.5707963267948966;
     const std::int32_t status = draw(stream, n, r, -quarter, quarter);
     if (status < 0) return status;

@@ -64,27 +64,26 @@ struct Kernels;
 #define FEW(letter, function)                                                                            \
   extern "C" FewNumbers<std::remove_reference_t<decltype(*zyn_arq_kernel_##letter##function##_ttab[0])>> \
       few_##letter##function;
-#define KERNEL(name, letter, function, ...)                                      \
-  static constexpr VectorFunction name{zyn_arq_kernel_##letter##function##_ttab, \
-                                       few_##letter##function __VA_OPT__(, ) __VA_ARGS__};
-#define KERNELS(T, letter, accuracy)                  \
-  FEW(letter, Ln)                                     \
-  FEW(letter, Exp)                                    \
-  FEW(letter, Tan)                                    \
-  FEW(letter, Sin)                                    \
-  FEW(letter, SinCos)                                 \
-  FEW(letter, Powx)                                   \
-  FEW(letter, ErfInv)                                 \
-  template <>                                         \
-  struct Kernels<T> {                                 \
-    static constexpr Slot fast = accuracy;            \
-    KERNEL(ln, letter, Ln)                            \
-    KERNEL(exp, letter, Exp)                          \
-    KERNEL(tan, letter, Tan, sizeof(T) == 8 ? 8 : 12) \
-    KERNEL(sin, letter, Sin)                          \
-    KERNEL(sinCos, letter, SinCos)                    \
-    KERNEL(powx, letter, Powx)                        \
-    KERNEL(erfInv, letter, ErfInv)                    \
+#define KERNEL(name, letter, function) \
+  static constexpr VectorFunction name{zyn_arq_kernel_##letter##function##_ttab, few_##letter##function};
+#define KERNELS(T, letter, accuracy)       \
+  FEW(letter, Ln)                          \
+  FEW(letter, Exp)                         \
+  FEW(letter, Tan)                         \
+  FEW(letter, Sin)                         \
+  FEW(letter, SinCos)                      \
+  FEW(letter, Powx)                        \
+  FEW(letter, ErfInv)                      \
+  template <>                              \
+  struct Kernels<T> {                      \
+    static constexpr Slot fast = accuracy; \
+    KERNEL(ln, letter, Ln)                 \
+    KERNEL(exp, letter, Exp)               \
+    KERNEL(tan, letter, Tan)               \
+    KERNEL(sin, letter, Sin)               \
+    KERNEL(sinCos, letter, SinCos)         \
+    KERNEL(powx, letter, Powx)             \
+    KERNEL(erfInv, letter, ErfInv)         \
   };
 KERNELS(double, d, slotEP)
 KERNELS(float, s, slotLA)
@@ -237,8 +236,16 @@ class Answering {
   const VectorMathErrorCallback callback_ = thread_.callback;
 };
 
-// Calls body(n) so. Were it not for a call, the compiler would move arithmetic across the changes of the
-// control registers.
+// Calls body(n) so that its exceptions show in the caller's flags. Beyond a few numbers it doesn't pay to
+// look at the control registers.
+template <class Body>
+std::int32_t openly(std::int32_t n, const Body& body) {
+  const PlainRegisters plain(n <= 8 && PlainRegisters::are({}));
+  return make(n, body);
+}
+
+// Calls body(n) without exceptions. Were it not for a call, the compiler would move arithmetic across the
+// changes of the control registers.
 template <class Body>
 std::int32_t quietly(std::int32_t n, const Body& body) {
   const QuietExceptions quiet;

@@ -276,8 +276,7 @@ std::int32_t sumOfSquares(StreamHeader* stream, std::int32_t n, T* r, std::int32
 template <class T>
 std::int32_t chiSquare(StreamHeader* stream, std::int32_t n, T* r, std::int32_t v) {
   const Answering answering(answerSingularity<T>);
-  const PlainRegisters plain;
-  return make(n, [=](std::int32_t n) { return sumOfSquares(stream, n, r, v); });
+  return openly(n, [=](std::int32_t n) { return sumOfSquares(stream, n, r, v); });
 }
 
 }  // namespace

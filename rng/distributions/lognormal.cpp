@@ -15,8 +15,7 @@ void stretch(std::int32_t n, T* r, T b, T beta) {
 template <class T>
 std::int32_t exponentials(std::int32_t status, std::int32_t n, T* r, T b, T beta) {
   if (status < 0 || n <= 0) return status;
-  const PlainRegisters plain;
-  return make(n, [=](std::int32_t n) {
+  return openly(n, [=](std::int32_t n) {
     apply(Kernels<T>::exp, n, r, r);
     stretch(n, r, b, beta);
     return status;
