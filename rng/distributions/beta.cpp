@@ -66,23 +66,25 @@ std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
     hat.sort(m, pairs, {at.share});
     auto& [left, right] = hat.piece;
     if (left.n > 0) {
-      apply(Kernels<T>::ln, left.n, left.v, left.v);
-      power(left.n, left.u, byP);
-      for (std::int32_t k = 0; k < left.n; ++k) {
+      const std::int32_t n = hat.count(left, m);
+      apply(Kernels<T>::ln, n, left.v, left.v);
+      power(n, left.u, byP);
+      for (std::int32_t k = 0; k < n; ++k) {
         left.x[k] = at.scaleLeft * left.u[k];
         left.u[k] = 1 - left.x[k];
       }
-      apply(Kernels<T>::ln, left.n, left.u, left.u);
-      for (std::int32_t k = 0; k < left.n; ++k)
+      apply(Kernels<T>::ln, n, left.u, left.u);
+      for (std::int32_t k = 0; k < n; ++k)
         left.x[k] = (1 - q) * (left.u[k] - at.lnRest) + left.v[k] <= 0 ? left.x[k] : -1;
     }
     if (right.n > 0) {
-      apply(Kernels<T>::ln, right.n, right.v, right.v);
-      for (std::int32_t k = 0; k < right.n; ++k) right.u[k] = 1 - right.u[k];
-      power(right.n, right.u, byQ);
-      for (std::int32_t k = 0; k < right.n; ++k) right.x[k] = 1 - at.scaleRight * right.u[k];
-      apply(Kernels<T>::ln, right.n, right.x, right.u);
-      for (std::int32_t k = 0; k < right.n; ++k)
+      const std::int32_t n = hat.count(right, m);
+      apply(Kernels<T>::ln, n, right.v, right.v);
+      for (std::int32_t k = 0; k < n; ++k) right.u[k] = 1 - right.u[k];
+      power(n, right.u, byQ);
+      for (std::int32_t k = 0; k < n; ++k) right.x[k] = 1 - at.scaleRight * right.u[k];
+      apply(Kernels<T>::ln, n, right.x, right.u);
+      for (std::int32_t k = 0; k < n; ++k)
         right.x[k] = (1 - p) * (right.u[k] - at.lnT) + right.v[k] <= 0 ? right.x[k] : -1;
     }
     return hat.deliver(m, results);

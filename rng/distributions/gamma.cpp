@@ -177,19 +177,20 @@ std::int32_t fromPowers(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
     hat.sort(m, pairs, {std::nextafter(rest, T{0})});  // u = rest belongs to the far piece
     auto& [near, far] = hat.piece;
     if (near.n > 0) {
-      apply(Kernels<T>::ln, near.n, near.v, near.v);
-      power(near.n, near.u, inverse);
-      for (std::int32_t k = 0; k < near.n; ++k) near.x[k] = near.v[k] + near.u[k] <= 0 ? near.u[k] : -1;
+      const std::int32_t n = hat.count(near, m);
+      apply(Kernels<T>::ln, n, near.v, near.v);
+      power(n, near.u, inverse);
+      for (std::int32_t k = 0; k < n; ++k) near.x[k] = near.v[k] + near.u[k] <= 0 ? near.u[k] : -1;
     }
     if (far.n > 0) {
+      const std::int32_t n = hat.count(far, m);
       T logarithm[block];
-      apply(Kernels<T>::ln, far.n, far.v, far.v);
-      for (std::int32_t k = 0; k < far.n; ++k) far.u[k] = (1 - far.u[k]) * inverse;
-      apply(Kernels<T>::ln, far.n, far.u, logarithm);
-      for (std::int32_t k = 0; k < far.n; ++k) far.u[k] = rest - alpha * logarithm[k];
-      power(far.n, far.u, inverse);
-      for (std::int32_t k = 0; k < far.n; ++k)
-        far.x[k] = far.u[k] + logarithm[k] + far.v[k] <= 0 ? far.u[k] : -1;
+      apply(Kernels<T>::ln, n, far.v, far.v);
+      for (std::int32_t k = 0; k < n; ++k) far.u[k] = (1 - far.u[k]) * inverse;
+      apply(Kernels<T>::ln, n, far.u, logarithm);
+      for (std::int32_t k = 0; k < n; ++k) far.u[k] = rest - alpha * logarithm[k];
+      power(n, far.u, inverse);
+      for (std::int32_t k = 0; k < n; ++k) far.x[k] = far.u[k] + logarithm[k] + far.v[k] <= 0 ? far.u[k] : -1;
     }
     return hat.deliver(m, results);
   });

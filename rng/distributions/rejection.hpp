@@ -57,6 +57,11 @@ class Hat {
     }
   }
 
+  // How many of m pairs a piece has, if it has any: of a single one the compiler knows it.
+  [[gnu::always_inline]] static std::int32_t count(const Piece& piece, std::int32_t m) {
+    return m == 1 ? 1 : piece.n;
+  }
+
   // Candidates from `least` on, and how many there are
   template <class Result>
   std::int32_t deliver(std::int32_t m, Result* r, Real least = 0) const {
