@@ -46,7 +46,7 @@ Incomplete::Incomplete(const Observations<const T>& x, std::int64_t missing)
   for (std::int64_t j = 0; j < p; ++j) {
     std::int64_t first = 0;
     while (first < n && isMissing(x(j, first))) ++first;
-    const double some = first < n ? x(j, first) : 0;  // of equal values the mean is that value
+    const double some = first < n ? x(j, first) : 0;  // from which sums count: equal ones have an exact mean
     double sum = 0, count = 0, spread = 0;
     for (std::int64_t i = first; i < n; ++i)
       if (!isMissing(x(j, i))) sum += x(j, i) - some, ++count;

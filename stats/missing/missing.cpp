@@ -170,7 +170,7 @@ std::int32_t impute(const Observations<const T>& x, const Observations<T>& outpu
     for (std::int64_t round = 0; round < params.rounds; ++round) {
       if (drawNormal(stream.header, data.missing, numbers.data())) return SSStatusNoConditionalNumbers;
       std::int32_t status = completion.run(data, numbers.data(), distribution);
-      // The first estimate is no start when it has no inverse.
+      // An estimate without an inverse can't start the chain. Independent variables can.
       if (status == SSStatusConditionalNotPositive && set == 0 && round == 0) {
         standardize(distribution);
         status = completion.run(data, numbers.data(), distribution);
@@ -209,7 +209,7 @@ std::int32_t missingValues(const SSTask* task, std::uint64_t methods) {
   const T* const given = task->values<const T>(SSParamMissingValueParams);
   const MissingParams params(
       given, std::count_if(x.values, x.values + p * std::max<std::int64_t>(x.n, 0), isMissing<T>));
-  // Not every count has a float of its own.
+  // Floats can't tell all counts above 2^24 apart.
   if (std::trunc(given[4]) != static_cast<T>(params.missing)) return SSStatusBadMissingValueCount;
   if (params.sets < 1 || params.missing < 1) return SSStatusBadMissingValueParams;
   if (const std::int32_t status = arrays.checkSizes(params, p)) return status;

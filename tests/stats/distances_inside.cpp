@@ -28,7 +28,7 @@ TYPED_TEST(Distances, OfARangeOfObservations) {
         for (T& value : *values) value = normal(random);
       for (int a = 0; a < p; ++a) {
         matrix[a * p + a] = 3 * p;                            // positive definite
-        for (int b = 0; b < a; ++b) matrix[a * p + b] = NAN;  // nobody reads these
+        for (int b = 0; b < a; ++b) matrix[a * p + b] = NAN;  // above the diagonal nothing is read
       }
       SSTask task{};
       task.dimension = &dimension;

@@ -114,13 +114,13 @@ TYPED_TEST(Covariance, Inverse) {
     std::vector<T> inverse = c;
     EXPECT_EQ(this->test(p, inverse), 0);
     for (int k = 0; k < p; ++k)
-      for (int j = k; j < p; ++j) EXPECT_EQ(inverse[j + k * p], c[j + k * p]);  // good as it is
+      for (int j = k; j < p; ++j) EXPECT_EQ(inverse[j + k * p], c[j + k * p]);  // no need for a change
     const std::vector<T> before = inverse;
     EXPECT_EQ(this->invert(p, inverse), 0);
     for (int j = 0; j < p; ++j)
       for (int k = 0; k < p; ++k) {
         if (j < k) {
-          EXPECT_EQ(bits(inverse[j + k * p]), bits(before[j + k * p]));  // nobody's triangle
+          EXPECT_EQ(bits(inverse[j + k * p]), bits(before[j + k * p]));  // the other triangle is not touched
         }
         double product = 0;
         for (int l = 0; l < p; ++l)

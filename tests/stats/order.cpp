@@ -208,7 +208,7 @@ TYPED_TEST(StatsOrder, WeightedAbsoluteDeviation) {
 
 TEST(StatsOrderIntegers, Of32Bits) {
   const std::int32_t p = 3, n = 2, storage = SSStorageRows, orderCount = 1;
-  const std::int32_t indices[] = {0, 1, 1, 0, 0, 0};  // with room for being read as wide ones
+  const std::int32_t indices[] = {0, 1, 1, 0, 0, 0};  // longer, in case they are read as 64-bit integers
   const double x[] = {1, 2, 3, 5, 7, 11}, order = 0.5;
   double medians[3] = {}, deviations[3] = {};
   SSTask* task;
@@ -233,7 +233,7 @@ TYPED_TEST(StatsOrder, MinimumAndMaximum) {
       std::vector<T> lowest = low, highest = high;
       std::fill(lowest.begin(), lowest.end(), INFINITY), std::fill(highest.begin(), highest.end(), -INFINITY);
       lowest[2] = highest[2] = t.untouched;
-      highest[4] = NAN;  // stays
+      highest[4] = NAN;  // which nothing replaces
       std::copy(lowest.begin(), lowest.end(), low.begin()),
           std::copy(highest.begin(), highest.end(), high.begin());
       for (int j = 0; j < 5; ++j)

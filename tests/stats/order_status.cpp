@@ -63,7 +63,7 @@ TEST(StatsOrderStatus, Sort) {
   EXPECT_EQ(run(), SSStatusNoStorage);
   t.give(SSParamSortedObservationStorage, odd);
   EXPECT_EQ(run(), SSStatusNoStorage);
-  t.give(SSParamObservations);  // the same place
+  t.give(SSParamObservations);  // to be sorted in place
   t.give(SSParamObservationStorage, rows);
   EXPECT_EQ(run(), SSStatusNoStorage);
   t.give(SSParamObservationStorage, odd);

@@ -18,7 +18,7 @@ TYPED_TEST(Selection, PartsOfAllLengths) {
   for (std::int64_t n = 1; n < 700; ++n)
     for (const TypeParam values : {TypeParam{2}, TypeParam{50}, ~TypeParam{0}}) {
       std::vector<TypeParam> keys(n + 2), sorted;
-      for (TypeParam& key : keys) key = ~(random() % values);  // the largest of all are among them
+      for (TypeParam& key : keys) key = ~(random() % values);  // the largest possible key is among them
       sorted = keys;
       const TypeParam bound = keys[random() % n + 1];
       const std::int64_t middle = stats::cutBelow(keys.data(), 1, n + 1, bound);
