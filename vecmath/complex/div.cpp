@@ -2,6 +2,9 @@
 //
 //   LA, HA  0.5 ulp in both parts: floats by way of doubles, doubles with each factor in two parts
 //   EP      the plain formula, with the processor's estimate of 1 / |b|² for floats; no number is special
+//
+// Doubles are the nearest ones to the exact quotients: what is too close to halfway between two for the
+// digits at hand takes a way with more of them.
 #include "vecmath/complex/scaled.hpp"
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/scalar/complex.hpp"
@@ -108,8 +111,8 @@ struct DivDouble : Kernel {
     r = {part({a.re, b.re, a.im, b.im}), part({a.im, b.re, -a.re, b.im})};
     return left;
   }
-  // Doubles of any size. The quotients of real and imaginary divisors can lie closer to halfway between two
-  // doubles than the other way has digits, but take a single division.
+  // Doubles of any size. Real and imaginary divisors need a single division for each part, which rounds
+  // right.
   static I64 again(C64 a, C64 b, C64& r) {
     const I64 served = isServed(a, b);
     if (signs(served) == 0) return ~served;

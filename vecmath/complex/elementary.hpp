@@ -3,10 +3,13 @@
 //   F::of<N>(z)    with numbers N: long ones for doubles, plain ones for floats
 //   F::single      for the lanes that vectors leave aside, in extended precision
 //
-// It may bring `reach`, the magnitudes that its parts must stay below, and `pole(x, y)`, which marks further
-// lanes to leave aside; a type Again, whose numbers serve some of them on vectors, those that `serves(x, y)`
-// marks; and `sseOfFloats`. With a name it reports: when finite parts, none of them zero, give an infinite
-// one.
+// It may bring
+//
+//   reach           the magnitudes that its parts must stay below, or be left aside
+//   pole(x, y)      marks further lanes to leave aside
+//   Again           numbers that compute, on vectors too, those lanes left aside that `serves(x, y)` marks
+//   sseOfFloats     the control state for floats
+//   name            with which it reports an infinite part, where all parts given were finite and not zero
 #pragma once
 #include "vecmath/complex/polar.hpp"
 #include "vecmath/complex/products.hpp"
@@ -18,7 +21,8 @@ namespace vecmath {
 struct Reach {
   double re, im, least = 0x1p-400;
 };
-// Infinities and NaNs. Doubles must also leave room for the squares of their rests; zeros are common.
+// Marks the lanes that vectors leave aside at first: infinities, NaNs, and doubles that are so small or large
+// that squares of their lower digits would leave the range. Zeros are common, and stay.
 inline I32 aside(const C32& z, Reach reach = {INFINITY, INFINITY}) {
   return outside(z.re, 0, reach.re) | outside(z.im, 0, reach.im);
 }

@@ -14,7 +14,9 @@ namespace {
 // Marks the lanes where a^b needs no more of ln a than doubles can hold. Its real part is a tiny square where
 // one part of `a` is 1, and matters then only beside an imaginary exponent.
 I64 isWithinReach(const C64& a, const C64& b) {
-  const F64 larger = max(abs(a.re), abs(a.im)), smaller = min(abs(a.re), abs(a.im));
+  const F64 most = max(abs(a.re), abs(a.im)),
+            lift = select(most < 0x1p-500, constant<0x1p512>, constant<1.0>);
+  const F64 larger = most * lift, smaller = min(abs(a.re), abs(a.im)) * lift;
   const auto normal = [](F64 x) { return (x >= 0x1p-1022) & (x < INFINITY); };
   const I64 apart = (I64)larger - (I64)smaller;  // the exponent of their quotient, and 52 digits more
   const I64 near = (apart < 480ll << 52) | ((apart < 1000ll << 52) & ((larger != 1) | (b.re != 0)));

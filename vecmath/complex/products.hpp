@@ -7,7 +7,8 @@
 namespace vecmath {
 
 #if VECTOR_BYTES != 16
-// What the product has lost is exact as well, so one step gives the same number as many.
+// What the product has lost is a double. One fused step gives it as exactly as the many steps of narrow
+// vectors.
 inline Pair<F64> multiply(F64 a, F64 b) {
   const F64 product = a * b;
   return {product, plusExact(-product, a, b)};
@@ -58,13 +59,14 @@ C harmless(const C& z, I aside) {  // or the lanes left aside would raise flags
 }
 
 auto notFinite(const auto& z) { return outside(z.re, 0, INFINITY) | outside(z.im, 0, INFINITY); }
-// Marks the lanes that a second way can serve. Lanes beside those that need it hold zeros of either sign.
+// Marks the lanes that a second way on vectors can serve, those with finite parts. All zeros stand for lanes
+// that don't need it.
 inline I64 isServed(const C64& a, const C64& b) {
   const I64 digits = (I64)a.re | (I64)a.im | (I64)b.re | (I64)b.im;
   return (digits << 1 != 0) & ((notFinite(a) | notFinite(b)) >= 0);
 }
 
-// In a single number a NaN keeps its sign.
+// Vectors turn the sign of a NaN too, single numbers keep it.
 inline C32 conjugate(C32 z) { return {z.re, -z.im}; }
 inline C64 conjugate(C64 z) { return {z.re, -z.im}; }
 template <class T>

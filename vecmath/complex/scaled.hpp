@@ -1,4 +1,4 @@
-// Doubles of any size as a number near 1 and a power of 2^256, for what would leave their range on the way.
+// Numbers with a power of 2^256 of their own, for what would leave the range of doubles on the way.
 #pragma once
 #include "vecmath/complex/products.hpp"
 
@@ -10,9 +10,10 @@ inline F64 toOdd(Pair<F64> a) {
   const I64 step = ((I64)flipSign(a.low, a.high) < 0) | 1, even = ((I64)a.high & 1) == 0;
   return (F64)((I64)a.high + (step & even & (a.low != 0)));
 }
-// a 2^(256 power), rounded once, also where the result is subnormal: there a large number, whose last digit
-// is worth as much as the result's, comes and goes. Products and quotients can be all but halfway between two
-// doubles: they add the `rest` that `a` lacks, be it zero, and no digit is lost before the result.
+// a 2^(256 power), rounded once. Where the result is subnormal a large number is added first, and subtracted
+// after, whose last digit is worth as much as the result's: the sum is rounded where the result must be.
+// Results that can be all but halfway between two doubles, as products and quotients can, come with the
+// `rest` that `a` lacks, even if it is zero: then nothing is rounded before.
 inline F64 rounded(Pair<F64> a, F64 power, auto... rest) {
   const F64 most = min(max(power, constant<-7.0>), constant<7.0>), size = abs(a.high);
   const U64 p = (U64)(most + constant<0x1.8p52>);

@@ -1,5 +1,6 @@
-// Real and complex functions of single numbers in extended precision, for the arguments that vectors leave
-// aside: huge and tiny ones, infinities, NaNs. The x87 unit must be set to 64 digits.
+// Real and complex functions of single numbers in extended precision, for the few arguments that vectors
+// leave aside, infinities above all, and for callers with another rounding than to nearest. They take any
+// argument. The x87 unit must be set to 64 digits.
 #pragma once
 #include <cmath>
 
@@ -58,7 +59,7 @@ Complex<T> asRead(Complex<T> z) {
 template <class T>
 Complex<T> rounded(Extended z) {
   using Limits = std::numeric_limits<T>;
-  const auto digits = [](T x) { return std::bit_cast<Bits<T>>(std::fabs(x)); };  // NaNs would raise a flag
+  const auto digits = [](T x) { return bits(std::fabs(x)); };  // comparing NaNs would raise a flag
   const auto part = [=](long double x) {
     const T r = static_cast<T>(opaque(static_cast<double>(x)) * 1);
     if (std::isinf(r) && !std::isinf(x)) raise(opaque(Limits::max()) * Limits::max());
