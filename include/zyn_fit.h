@@ -75,6 +75,16 @@ enum DFStorageHint {
   DFStoragePerFunction = 128 /* an array each: the first is given with the task, the others with EditIdxPtr */
 };
 
+/* What a spline is, beside its order. Cubic ones also take 2 to 5 and 9; these are the same but for a
+   periodic spline that doesn't read its bc: with 2, 4, 5 and 9 it may be missing. */
+enum DFSplineType {
+  DFSplineDefault = 0,
+  DFSplineWithKnots = 1, /* quadratic, with pieces from one knot to the next */
+  DFSplineLookup = 6,    /* the values at the breakpoints and nothing between them */
+  DFSplineLastValue = 7, /* steps: the value of the last breakpoint */
+  DFSplineNextValue = 8  /* steps: the value of the next breakpoint */
+};
+
 /* The condition at the two ends: the sum of a value for the left and one for the right, or one of the
    others. bc holds the left and then the right derivative, for all functions of the task. Cubic splines need
    one, but for Akima's; linear splines need none, quadratic ones of type 0 the last, of type 1 a sum. */

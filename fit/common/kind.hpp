@@ -20,14 +20,20 @@ inline std::int32_t kindOf(const DFTask& task, bool callersAlone, Kind& kind) {
   const std::int64_t order = task.order, type = task.type;
   if (order == 2)
     kind = Kind::linear;
-  else if (order == 3 && (type == 0 || type == 1))
-    kind = type == 0 ? Kind::quadratic : Kind::knots;
-  else if (order == 4 && (type == 0 || (type >= 2 && type <= 5) || type == 9))
+  else if (order == 3 && type == DFSplineDefault)
+    kind = Kind::quadratic;
+  else if (order == 3 && type == DFSplineWithKnots)
+    kind = Kind::knots;
+  else if (order == 4 && isPolynomial(type) && type != DFSplineWithKnots)
     kind = Kind::cubic;
   else if (order > 4)
     kind = Kind::general;
-  else if (order == 0 && type >= 6 && type <= 8)
-    kind = type == 6 ? Kind::lookup : type == 7 ? Kind::stepFromRight : Kind::stepFromLeft;
+  else if (order == 0 && type == DFSplineLookup)
+    kind = Kind::lookup;
+  else if (order == 0 && type == DFSplineLastValue)
+    kind = Kind::stepFromRight;
+  else if (order == 0 && type == DFSplineNextValue)
+    kind = Kind::stepFromLeft;
   else if (order == 0 && callersAlone)
     kind = Kind::general;
   else

@@ -18,8 +18,9 @@ struct Partition {
 
   // On a uniform partition the last one may differ from `last` by a rounding.
   T operator[](std::int64_t k) const { return uniform ? static_cast<T>(k) * step + first : x[k]; }
-  // From breakpoint k to the next one. A type that cannot number them all puts some in the place of others:
-  // there cells are twice as wide or have no width, and sums over them stay right.
+  // From breakpoint k to the next one. Floats can't number more than 2^24 breakpoints: beyond, two neighbours
+  // get the same place or lie two steps apart. The width must follow them, or sums over many cells would be
+  // off.
   T width(std::int64_t k) const {
     if (!uniform) return x[k + 1] - x[k];
     if (nx <= std::int64_t{1} << std::numeric_limits<T>::digits) return step;

@@ -7,8 +7,10 @@ namespace fit {
 
 inline bool isUniform(const DFTask& task) { return task.x_hint & DFPartitionUniform; }
 
-// The conditions that cubic splines take. Derivatives are read from the boundary values; a periodic
-// spline of type 0 or 3 asks for them too, even where its kind does not read them.
+// Periodic splines of two types ask for boundary values even where their kind does not read them.
+inline bool asksForBoundary(std::int64_t type) { return type == DFSplineDefault || type == 3; }
+
+// The conditions that cubic splines take. Derivatives are read from the boundary values.
 inline std::int32_t checkBoundary(const DFTask& task) {
   switch (task.bc_type) {
     case DFBoundaryNotAKnot:
@@ -20,7 +22,7 @@ inline std::int32_t checkBoundary(const DFTask& task) {
     case DFBoundarySecondLeft | DFBoundarySecondRight:
       return task.bc ? DFStatusOk : DFStatusNoBoundaryCond;
     case DFBoundaryPeriodic:
-      return task.bc || (task.type != 0 && task.type != 3) ? DFStatusOk : DFStatusNoBoundaryCond;
+      return task.bc || !asksForBoundary(task.type) ? DFStatusOk : DFStatusNoBoundaryCond;
     default:
       return DFStatusBadBoundaryCondType;
   }

@@ -99,7 +99,7 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
 }
 
 // A function of few breakpoints, number by number: a vector would wait until what was just stored in parts
-// can be loaded as a whole. Apart from the function below, whose longer preparations it would share.
+// can be loaded as a whole. It is not inlined, since it would then wait for the preparations of long work.
 template <class Kind, bool hasChunks, class T, bool uniform>
 [[gnu::noinline]] void writeFew(const Curve<T, uniform>& f, Chunks chunks) {
   constexpr Order inChunks = Kind::template order<T>;

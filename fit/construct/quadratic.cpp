@@ -76,8 +76,8 @@ template <class T>
 std::int32_t construct(const DFTask* task) {
   if (!task) return DFStatusNoTask;
   if (!isStorageHint(task->y_hint)) return DFStatusBadValuesHint;
-  if (task->type == 0) return constructAtBreakpoints<T>(*task);
-  return task->type == 1 ? constructAtKnots<T>(*task) : DFStatusBadMethod;
+  if (task->type == DFSplineDefault) return constructAtBreakpoints<T>(*task);
+  return task->type == DFSplineWithKnots ? constructAtKnots<T>(*task) : DFStatusBadMethod;
 }
 
 }  // namespace

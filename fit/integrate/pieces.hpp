@@ -212,7 +212,7 @@ class Steps {
  public:
   Steps(const DFTask& task, bool byParts)
       : x_(task),
-        shift_(task.type == 8),
+        shift_(task.type == DFSplineNextValue),
         byParts_(byParts),
         fromOrigin_(x_.uniform && !byParts),
         inPairs_(fromOrigin_ && sizeof(T) == sizeof(double) && task.y_hint != DFStorageColumns) {}

@@ -170,12 +170,14 @@ class Hybrid {
   }
 
  private:
-  // Where halving ends that takes each breakpoint for one not above the site, and stops at some distance.
+  // No comparison holds for a NaN, but callers see its cell, and it must stay what it has always been: that
+  // of a search which halves the range of the first bucket until few breakpoints are left, going up each time
+  // because no breakpoint lies above a NaN, and then counts those that lie at or below it, which are none.
   [[gnu::noinline]] std::int64_t cellOfNaN() const {
     if (ofNaN_ >= 0) return ofNaN_;
-    constexpr std::int64_t near = sizeof(T) == sizeof(double) ? 20 : 40;
+    constexpr std::int64_t few = sizeof(T) == sizeof(double) ? 20 : 40;
     std::int64_t lower = 0, upper = buckets_ ? buckets_[0].upper : nx_ - 1;
-    while (upper - lower > near) lower = (lower + upper) / 2;
+    while (upper - lower > few) lower = (lower + upper) / 2;
     return upper - lower <= 1 ? upper : lower;
   }
 

@@ -21,7 +21,7 @@ constexpr Integer integers[] = {
     {&DFTask::ny, [](std::int64_t v) { return v >= 1; }, DFStatusBadNy},
     {&DFTask::y_hint, isStorageHint, DFStatusBadValuesHint},
     {&DFTask::order, [](std::int64_t v) { return v >= 0; }, DFStatusBadOrder},
-    {&DFTask::type, [](std::int64_t v) { return (v >= 0 && v <= 5) || v == 9; }, DFStatusBadType},
+    {&DFTask::type, isPolynomial, DFStatusBadType},
     {&DFTask::ic_type, [](std::int64_t v) { return (v >= 0 && v <= 2) || (v & DFInternalKnots); },
      DFStatusBadInternalCondType},
     {&DFTask::bc_type, [](std::int64_t v) { return v >= 0; }, DFStatusBadBoundaryCondType},

@@ -71,7 +71,7 @@ std::int32_t placeValues(DFTask& task, void* values) {
 }
 
 std::int32_t placeCoefficients(DFTask& task, void* coefficients, std::int64_t hint) {
-  const std::int64_t pieces = task.type == 1 ? task.nx : task.nx - 1;
+  const std::int64_t pieces = task.type == DFSplineWithKnots ? task.nx : task.nx - 1;
   return place(task, task.coeffs, task.ny, hint, coefficients, pieces, task.order);
 }
 

@@ -84,6 +84,7 @@ struct DFTask {
 
 namespace fit {
 
+inline bool isPolynomial(std::int64_t type) { return (type >= 0 && type <= 5) || type == 9; }
 inline bool isPartitionHint(std::int64_t hint) { return hint == 0 || hint == 1 || hint == 2 || hint == 4; }
 inline bool isStorageHint(std::int64_t hint) {
   return hint == DFStorageNoHint || hint == DFStorageRows || hint == DFStorageColumns ||

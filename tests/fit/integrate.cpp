@@ -136,7 +136,7 @@ TEST(FitIntegrateSteps, LastValueIsForTheRightOnly) {
   double result;
   DFTask* task;
   zyn_df_kernel_dNewTask1D(&task, 3, x, 0, 1, y, 0, 0);
-  zyn_df_kernel_dEditPPSpline1D(task, 0, 7, 0, nullptr, 0, nullptr, nullptr, 0);
+  zyn_df_kernel_dEditPPSpline1D(task, 0, DFSplineLastValue, 0, nullptr, 0, nullptr, nullptr, 0);
   Call<double> call = {.from = {0}, .to = {4}, .results = &result, .right = integrateOwn, .own = &functions};
   EXPECT_EQ(call(task), 0);
   EXPECT_EQ(result, 5 + 2 * 7 + ownIntegral(0, 3, 3.0, 3, 4.0));
@@ -171,7 +171,7 @@ TYPED_TEST(FitIntegrate, AddsEvenStepsInPairs) {
   for (const std::int64_t layout : {DFStorageRows, DFStorageColumns}) {
     DFTask* task;
     FitCalls<T>::newTask(&task, 7, ends, DFPartitionUniform, 1, y.data(), layout, 0);
-    FitCalls<T>::editSpline(task, 0, 7, 0, nullptr, 0, nullptr, nullptr, 0);
+    FitCalls<T>::editSpline(task, 0, DFSplineLastValue, 0, nullptr, 0, nullptr, nullptr, 0);
     T result;
     EXPECT_EQ((Call<T>{.from = {0}, .to = {6}, .results = &result})(task), 0);
     EXPECT_EQ(result, sizeof(T) == sizeof(double) && layout == DFStorageRows ? 1 : 2);
@@ -322,7 +322,7 @@ TEST(FitIntegrateSteps, CallbacksGetLimitsInOrder) {
   double result;
   DFTask* task;
   zyn_df_kernel_dNewTask1D(&task, 4, ends, DFPartitionUniform, 1, y, 0, 0);
-  zyn_df_kernel_dEditPPSpline1D(task, 0, 7, 0, nullptr, 0, nullptr, nullptr, 0);
+  zyn_df_kernel_dEditPPSpline1D(task, 0, DFSplineLastValue, 0, nullptr, 0, nullptr, nullptr, 0);
   Call<double> call = {.from = {1}, .to = {2}, .results = &result, .own = &functions};
   call.left = call.right = call.inside = integrateOwn;  // which looks at the order
   EXPECT_EQ(call(task), 0);

@@ -124,7 +124,7 @@ TEST(FitRefusals, CoefficientsOfAnotherOrder) {
 // More breakpoints than any memory holds derivatives for.
 TEST(FitRefusals, OutOfMemory) {
   for (const auto& c : cases) {
-    if (c.kind != &natural && c.type != 1) continue;
+    if (c.kind != &natural && c.type != DFSplineWithKnots) continue;
     Task task(c, DFStoragePerFunction);
     task.p->coeffs.set(1, task.coefficients.data() + 50);
     task.p->x_hint = DFPartitionUniform, task.p->nx = std::int64_t{1} << 60, task.p->ic = nullptr;

@@ -45,7 +45,7 @@ class Checker {
       : case_(c), data_(data), y_(data.y[function]), c_(coefficients), last_(data.nx - 1) {}
 
   void check() {
-    const bool knots = case_.type == 1;
+    const bool knots = case_.type == DFSplineWithKnots;
     for (int i = 0; i <= last_; ++i) {
       if (!knots && i == last_) break;
       same(piece(i, 0, x(i)), y_[i], i, "value");
@@ -77,7 +77,7 @@ class Checker {
     sum.size += (std::fabs(y_[cell]) + std::fabs(y_[cell + 1])) / std::pow(x(cell + 1) - x(cell), k);
     sum.size += std::fabs(t) * derivative(i, k + 1, t).size;
     // The distances of knots from breakpoints are differences of positions.
-    if (case_.type == 1) sum.size *= 1 + std::fabs(t) / (x(cell + 1) - x(cell));
+    if (case_.type == DFSplineWithKnots) sum.size *= 1 + std::fabs(t) / (x(cell + 1) - x(cell));
     return sum;
   }
   Sum derivative(int i, int k, double t) const {
@@ -98,7 +98,7 @@ class Checker {
   }
 
   void checkEnds() {
-    const int pieces = case_.type == 1 ? last_ : last_ - 1;
+    const int pieces = case_.type == DFSplineWithKnots ? last_ : last_ - 1;
     const auto left = [&](int k) { return piece(0, k, x(0)); };
     const auto right = [&](int k) { return piece(pieces, k, x(last_)); };
     const auto given = [&](int k, int l) {
