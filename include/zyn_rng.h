@@ -165,7 +165,7 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 #define RNG_ACCURATE_BIT 0x40000000
 
 /* Parameters outside of a distribution's range may give any numbers, or RngStatusBadArgument. The method is 0
-   where none is named. For an n of 0 or less nothing happens. A call for ten numbers takes two to four
+   where none is named. For an n of 0 or less nothing happens. A call for ten numbers takes two to six
    times as long as one for a single number.
 
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
