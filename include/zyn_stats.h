@@ -309,9 +309,9 @@ __extension__ enum SSEstimateMask { /* wider than an int */
 };
 
 enum SSMethodMask {
-  /* The fastest, for means near 0: for each power of ten by which a mean exceeds the spread, the variance
-     loses two digits, with SSMethodOnePass one. Equal values may have a tiny variance instead of 0. Also the
-     method of Quantiles, WMedian, MAD and Minmax. */
+  /* The fastest, for means near 0: for each power of ten by which a mean exceeds the spread, central moments
+     lose two digits, with SSMethodOnePass at most one, and matrices hardly any. Also the method of
+     Quantiles, WMedian, MAD and Minmax. */
   SSMethodRawMoments = 0x1,
   SSMethodOnePass = 0x2,
   /* Those of the entries of the same names */
@@ -323,7 +323,7 @@ enum SSMethodMask {
   SSMethodOutliersDetection = 0x20,
   SSMethodStreamQuantiles = 0x40, /* takes the observations in and gives the quantiles */
   SSMethodStreamAbsorb = 0x80,    /* takes the observations in and leaves the quantiles for later */
-  SSMethodGivenMean = 0x100,      /* the means are the caller's */
+  SSMethodGivenMean = 0x100,      /* the means m are the caller's: see Basic for what matrices hold then */
   SSMethodFromSums = 0x200,       /* no observations: the estimates follow from the task's sums */
   SSMethodSort = 0x100000
 };
@@ -343,8 +343,17 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
    arrays are kept up to date. The third and fourth central moments and sums also need the lower ones for
    that, which are kept up to date with them.
 
+   By SSMethodGivenMean central moments and sums are those of the deviations from the given means m. Matrices
+   are not: a covariance is the sum of x x' less n m m', by n - 1. That is right if m is the mean of these
+   observations; else variances may even be negative. A mean that was rounded counts as another one where it
+   is large beside the spread.
+
    Choose units whose squares fit the type: the variance of doubles near 1e-200 is 0, that of floats near 1e19
-   is infinite, and correlations with them are wrong. */
+   is infinite, and correlations with them are wrong. Kurtosis and the fourth moments want the same of fourth
+   powers: spreads between 1e-75 and 1e75, of floats between 1e-8 and 1e8.
+
+   A variable whose values are all the same has the variance 0, or a tiny one that rounding left. Its
+   correlations, kurtosis and skewness say nothing then: most are NaN, but they may be any number. */
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the

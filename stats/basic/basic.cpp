@@ -9,9 +9,14 @@
 namespace stats {
 namespace {
 
-// Products of an earlier call are centred about the means that were given then. About these a single
-// observation has sums that are not zero, but its variance is infinite and does not tell them: then they
-// follow from the observation, which stands behind the means.
+// Goes on from an earlier call that had given means too. `before` holds those means and behind them, where
+// only one observation has had a weight so far, that observation.
+//
+// Of a single observation x the caller's arrays tell neither the central sum nor the products: what they hold
+// was divided by n - 1, which is 0. So they are computed once more.
+//
+// Products are the sum of w x x' less W m m'. They get back that of the means before, and lose that of the
+// means now. Those of a single observation start from 0 and get its W x x'.
 template <class T>
 void recentre(const BasicRequest& request, const Running<T>& running, const double* before, const T* now) {
   const std::int64_t p = request.p;
@@ -36,8 +41,9 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   if (request.method == BasicMethod::onePass && weightSums)
     if (const std::int32_t status = keepLowerCentralSums(task, request, continues)) return status;
 
-  // As many observations of one weight would have these sums.
-  const double countBefore = continues ? double(weightSums[0]) * weightSums[0] / weightSums[1] : 0;
+  // As many observations of one weight would have these sums; at least one, whatever the sums have become.
+  const double countBefore =
+      continues ? std::max(1.0, double(weightSums[0]) * weightSums[0] / weightSums[1]) : 0;
   const Work<T> work(observationsOf<T>(task), task.values<const T>(SSParamWeights), request,
                      threadCount(services), countBefore);
   const States<T> states = work.states();

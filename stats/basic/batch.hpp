@@ -1,8 +1,10 @@
-// The estimates of a batch of observations by themselves, to be merged with what others gave.
+// The estimates of a batch of observations by themselves, to be merged with those of others.
 //
 // Sums of powers of the deviations d from some point give everything. About zero they are the raw moments,
-// about given means the central sums. In one pass the point is the mean of these observations as the first
-// sum tells it, and the sum of d tells how far off that is.
+// about given means the central sums. For central sums of the one-pass method the batch is read a second time
+// while it is in the cache: the point is the mean that the first reading gave, and the sum of d tells by how
+// much that was rounded. Products of deviations are taken about the mean too. With given means m they are the
+// sum of w x x' less W m m', whether m is the mean or not.
 #pragma once
 #include <cmath>
 
@@ -24,13 +26,13 @@ class Batch {
     if (request.wantsMatrix() && request.p == 1) central_ = std::max(central_, 2);
   }
 
-  // Whether n observations are enough for sums side by side: 200, or 400 floats where some variables fill a
-  // vector of few observations as well.
+  // Whether n observations are enough for foldMany. Where each variable stands by itself and has its own
+  // sums, floats must be twice as many.
   static bool isMany(const Observations<const T>& x, std::int64_t n) {
     return n >= (x.variableStep > 1 && x.p > 2 ? 1600 / std::int64_t{sizeof(T)} : 200);
   }
-  // Of n observations as many as stay in the cache while they are read twice. Merging matrices takes time
-  // too.
+  // Of n observations as many as stay in the cache while they are read twice, but not so few that merging
+  // their matrices takes long.
   static std::int64_t piece(const Observations<const T>& x, std::int64_t n, bool matrix) {
     constexpr std::int64_t least = 512;
     if (n <= least) return n;
@@ -73,13 +75,13 @@ class Batch {
  private:
   static constexpr std::int64_t spill = 64 / sizeof(T);
   const BasicMethod method_;
-  int raw_ = 0, central_ = 0;  // the highest orders wanted
+  int raw_ = 1, central_ = 0;  // the highest orders wanted
 
   // Variables that are read together
   static std::int64_t together(const Observations<const T>& x) { return x.variableStep == 1 ? x.p : 1; }
 
-  // Whether it costs less to read all that is wanted at once: weights need not be spread over the values, and
-  // data that come from memory arrive sooner if several variables do side by side.
+  // Whether foldFew is quicker however many there are: it need not copy the weights for each variable, and
+  // data from memory arrive sooner when it reads several variables side by side.
   bool readsOnce(const Observations<const T>& x, const T* weights) const {
     if (x.variableStep == 1)
       return weights && PowerSums<T>::needsWeightOfValues(x.p) &&
@@ -106,16 +108,17 @@ class Batch {
 
   void foldFew(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
                const Running<T>& running) const {
-    if (method_ == BasicMethod::givenMean && raw_ < 2 && !central_) return;
-    const auto fold = method_ == BasicMethod::givenMean ? raw_ > 1        ? foldPowers<4, 4, T>
-                                                          : central_ == 4 ? foldPowers<0, 4, T>
-                                                          : central_ == 3 ? foldPowers<0, 3, T>
-                                                                          : foldPowers<0, 2, T>
-                      : raw_ == 4 ? foldPowers<4, 0, T>
-                      : raw_ == 3                       ? foldPowers<3, 0, T>
-                      : raw_ == 2                       ? foldPowers<2, 0, T>
-                                                        : foldPowers<1, 0, T>;
-    fold(x, weights, first, end, running);
+    const auto with = [&](auto fold) { fold(x, weights, first, end, running); };
+    if (method_ != BasicMethod::givenMean)
+      with(raw_ == 4   ? foldPowers<4, 0, T>
+           : raw_ == 3 ? foldPowers<3, 0, T>
+           : raw_ == 2 ? foldPowers<2, 0, T>
+                       : foldPowers<1, 0, T>);
+    else if (raw_ > 1 || central_)
+      with(raw_ > 1        ? foldPowers<4, 4, T>
+           : central_ == 4 ? foldPowers<0, 4, T>
+           : central_ == 3 ? foldPowers<0, 3, T>
+                           : foldPowers<0, 2, T>);
   }
 
   void foldMany(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,

@@ -23,12 +23,13 @@ class Work {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
     share_ = threads_ > 1 ? x_.n / threads_ : x_.n;  // a division takes as long as some observations
-    const std::int64_t share = x_.n - (threads_ - 1) * share_;
-    following_ = request.method == BasicMethod::onePass && !Batch<T>::isMany(x_, share);
-    piece_ = following_ ? share : Batch<T>::piece(x_, share, matrix_);
-    begun_ = countBefore != 0;
-    pieces_ = share > piece_ || (following_ ? countBefore + share > longestPiece<T> : begun_);
-    strips_ = matrix_ && threads_ > 1 && share < x_.p;
+    const std::int64_t longest = x_.n - (threads_ - 1) * share_;
+    strips_ = matrix_ && threads_ > 1 && longest < x_.p;
+    const std::int64_t reads = strips_ ? x_.n : longest;  // each thread
+    following_ = request.method == BasicMethod::onePass && !Batch<T>::isMany(x_, reads);
+    piece_ = following_ ? reads : Batch<T>::piece(x_, reads, matrix_);
+    begun_ = countBefore > 0;
+    pieces_ = reads > piece_ || (following_ ? countBefore + reads > longestPiece<T> : begun_);
   }
 
   // A state for each thread, and as many again for the pieces.

@@ -100,6 +100,22 @@ TYPED_TEST(Units, HugeAndTinyWeights) {
       }
 }
 
+// Later blocks go on from what there was, whatever has become of the sum of squared weights.
+TYPED_TEST(Units, BlocksOfHugeAndTinyWeights) {
+  using T = TypeParam;
+  for (const std::int64_t n : {10, 1000})
+    for (const double weight : {this->isDouble ? 1e160 : 1e25, this->isDouble ? 1e-170 : 1e-30}) {
+      StatsTask<T> data(1, n, SSStorageRows, [](auto, auto) { return 0; });
+      data.weights.assign(n, weight);
+      const T& mean = data[SSParamMean][0];
+      data.array(SSParamWeightSums, 2) = {0, 0};
+      ASSERT_EQ(data.basic(SSEstimateMean, SSMethodRawMoments), 0);
+      data.x.assign(n, 2);
+      ASSERT_EQ(data.basic(SSEstimateMean, SSMethodRawMoments), 0);
+      EXPECT_NEAR(mean, 1, this->near) << n << " of weight " << weight;
+    }
+}
+
 // A missing weight spoils the results of all blocks, those of later ones too: it must not hide the earlier
 // ones.
 TYPED_TEST(Units, MissingWeightInABlock) {
