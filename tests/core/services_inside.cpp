@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cmath>
 #include <cstdlib>
@@ -86,6 +87,30 @@ TEST(Memory, GoesBack) {
   }
 }
 #endif
+
+// Blocks of all kinds, taken and returned by many threads, also by others than had asked for them.
+TEST(Memory, BelongsToOne) {
+  constexpr int threads = 8, rounds = 300;
+  constexpr std::int64_t sizes[] = {100, 5000, 60'000, 1'200'000, 5'000'000, 2'000'000};
+  std::atomic<std::int64_t*> handedOn = nullptr;
+  std::atomic<int> wrong = 0;
+  std::vector<std::thread> all;
+  for (int thread = 0; thread < threads; ++thread)
+    all.emplace_back([&, thread] {
+      for (int round = 0; round < rounds; ++round) {
+        const std::int64_t length = sizes[(thread + round) % std::size(sizes)] / 8,
+                           mark = thread * rounds + round;
+        auto* const block = static_cast<std::int64_t*>(core::zyn_serv_allocate(8 * length, 128));
+        block[0] = block[length - 1] = mark;
+        std::this_thread::yield();
+        wrong += block[0] != mark || block[length - 1] != mark;
+        core::zyn_serv_deallocate(static_cast<void*>(round % 3 ? block : handedOn.exchange(block)));
+      }
+    });
+  for (std::thread& thread : all) thread.join();
+  core::zyn_serv_deallocate(static_cast<void*>(handedOn.load()));
+  EXPECT_EQ(wrong, 0);
+}
 
 TEST(Lock, ExcludesOthers) {
   static std::int32_t word = 0;
