@@ -37,26 +37,32 @@ struct Akima {
   }
 
  private:
+  // The sum of the weights to divide by; below it the plain mean is taken.
   template <class T>
-  static constexpr T least = sizeof(T) == sizeof(double) ? 1e-10
-                                                         : 1e-6;  // the sum of the weights to divide by
+  static constexpr T least = sizeof(T) == sizeof(double) ? 1e-10 : 1e-6;
 
   static bool any(bool which) { return which; }
   static bool any(auto which) { return signs(which) != 0; }
 
-  // The products of weights and slopes may leave the range of the type where their mean does not. Then both
-  // are scaled by powers of two, which keeps every digit.
   template <Order order, class T, class V>
   static V weighted(V a, V left, V b, V right) {
+    // Beyond, products of weights and slopes may leave the range of the type.
+    constexpr T large = sizeof(T) == sizeof(double) ? 0x1p480 : 0x1p50;
+    if (any((a + b) + abs(left + right) > large)) [[unlikely]]
+      return scaledMean<order, T>(a, left, b, right);
+    return mean<order, T>(a, left, b, right);
+  }
+
+  // Weights and slopes are scaled by powers of two, which keeps every digit.
+  template <Order order, class T, class V>
+  [[gnu::noinline, gnu::cold]] static V scaledMean(V a, V left, V b, V right) {
     constexpr bool isDouble = sizeof(T) == sizeof(double);
     constexpr T ofWeights = isDouble ? 0x1p-900 : 0x1p-96, ofSlopes = isDouble ? 0x1p-126 : 0x1p-34;
-    const auto isNumber = [](V x) { return abs(x) <= std::numeric_limits<T>::max(); };
     const V plain = mean<order, T>(a, left, b, right);
-    if (!any(!isNumber(plain))) [[likely]]
-      return plain;
     a *= ofWeights, b *= ofWeights;
     const V scaled = (a * (left * ofSlopes) + b * (right * ofSlopes)) / (a + b) / ofSlopes;
-    return select(isNumber(plain), plain, select(isNumber(scaled), scaled, plain));
+    return select(abs(plain) <= std::numeric_limits<T>::max(), plain,
+                  select(scaled == scaled, scaled, plain));
   }
 
   template <Order order, class T, class V>
