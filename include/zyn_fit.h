@@ -318,10 +318,11 @@ int32_t zyn_df_kernel_sDFIntegrate1D(const DFTask* task, int64_t reserved, int64
    UserDef methods ask the callback. The names tell the width of the cells; 64Pack is for fewer than 2^31
    breakpoints. The plain names write 32 bits when flags is 2, otherwise 64.
 
-   Hybrid searches are faster with buckets, a table of yours, and do without when it is null. It cuts the
-   range of the partition into B equal parts and has B + 1 entries: entry k serves the sites t for which (t -
-   x[0]) * parameter, cut off to an integer, is k, with the parameter B / (x[nx-1] - x[0]), both computed in
-   the type of the breakpoints. */
+   Hybrid searches are faster with buckets, a table of yours, and do without when it is null. B buckets cut
+   the range of the partition into equal parts, and the parameter is B / (x[nx-1] - x[0]). The table has B + 1
+   entries, and entry k serves the sites t with
+
+     k = (int64_t)((t - x[0]) * parameter), computed in the type of the breakpoints. */
 typedef struct DFBucket {
   int64_t lower, upper; /* x[lower] is at or below all sites of the bucket, x[upper] above or the last one */
 } DFBucket;
