@@ -10,7 +10,7 @@
 
 namespace vecmath {
 
-// What Erfc and CdfNorm measure by
+// Where the formulas of the two functions differ
 struct OfErfc {
   static constexpr double half = 1, whole = 2;  // the factor of t and r², and the tail from -infinity on
   static constexpr double turn = 5;
@@ -36,7 +36,7 @@ struct NearNode {
   Integers<V> row;
   V r, t, square;
 
-  // Magnitudes below `least` count as that, which changes no result, but would be squared in vain.
+  // Magnitudes below `least` are taken for it. Results stay the same, and no square raises an underflow flag.
   NearNode(V x, T last, T least) {
     const V u = min(abs(x), broadcast(last));
     const Node<V> node = [u] {
@@ -53,7 +53,9 @@ struct NearNode {
   }
 };
 
-// The scaled tail and density at a point, and what the tail lacks in units of the density
+// The scaled tail and density at a point, and by how much the tail was rounded, in units of the density. A
+// row holds the tail and a word: its lower bits are the density's significand and how far its exponent is
+// from the tail's, its upper bits what the tail lacks.
 template <class V>
 struct Packed {
   V tail, density, missing;
@@ -110,7 +112,7 @@ inline F32 tailEP(const auto& near, const float (*rows)[2]) {
   return tail - near.r * (first * density + density);
 }
 
-// What lies on the other side of the point where `across` is negative, without the scale 2^exponent
+// The tail without its scale 2^exponent, or where `across` is negative what the whole has beyond it
 template <class F, int exponent, class V>
 V onItsSide(V tail, V across) {
   using T = typename Lanes<V>::Element;

@@ -19,7 +19,7 @@ struct ErfInv : Kernel {
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "ErfInv";
   static int special(T x, T& y) { return erfInv(x, y); }
-  // 1 and beyond, and what is too small for 1 - |x| but not 0
+  // Numbers from 1 on, and those that 1 - |x| would lose. 0 is common, and right without care.
   static Integers<V> outside(V x) {
     constexpr T least = isFloat<V> ? 0x1.000002p-24 : 0x1.00001p-53;
     return ::outside(x, least, T(1)) & (x != 0);

@@ -46,14 +46,15 @@ struct LGamma : Kernel {
     }
   }
 
-  // Negative numbers but integers. Next to zeros of the result digits are lost.
+  // ln |Gamma(-t)|. Integers are left to `special`, and so are the neighbours of the result's zeros, where
+  // the difference of two logarithms would lose digits.
   static F64 ofNegative(F64 t, I64& left) {
     const F64 h = fromInteger(t);
     const I64 inside = h > constant<0x1p-1022>;
     left = ~inside;
     if (signs(inside) == 0) return F64{};
     const F64 d = select(inside, h, constant<0.5>);
-    const F64 s = max(select(inside, t, constant<0.5>), constant<0x1p-128>);  // no less counts beside 1
+    const F64 s = max(select(inside, t, constant<0.5>), constant<0x1p-128>);  // less is lost beside 1
     Pair<F64> gamma = lnGamma<T>(NearPoint(min(s, constant<255.0>), F64{} + 1.0));
     const I64 far = s >= constant<255.0>;
     if (signs(far) != 0) {

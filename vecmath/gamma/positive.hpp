@@ -22,7 +22,7 @@ struct NearPoint {
   }
 };
 
-// ln Gamma there, right to some 58 digits for doubles
+// ln Gamma(x) from the polynomial around the point, for doubles to some 58 binary digits
 template <class T>
 Pair<F64> lnGamma(const NearPoint& p) {
   const F64 f = p.distance, z = f * f;
@@ -31,7 +31,7 @@ Pair<F64> lnGamma(const NearPoint& p) {
     lookup(lnGammaFloat, p.row, c);
     return {c[0], f * ((c[1] + z * (c[3] + z * c[5])) + f * (c[2] + z * c[4]))};
   } else {
-    F64 c[10];  // the third holds what the first two lack, in halves
+    F64 c[10];  // the third: the low parts of the first two, 32 bits each
     lookup(lnGammaDouble, p.row, c);
     const F64 rest = (F64)((I64)c[2] & -(std::int64_t{1} << 32)), restOfSlope = (F64)((U64)c[2] << 32);
     const F64 even = c[3] + z * (c[5] + z * (c[7] + z * c[9])), odd = c[4] + z * (c[6] + z * c[8]);
@@ -47,7 +47,7 @@ Pair<F64> lnGamma(const NearPoint& p) {
 template <class T>
 Pair<F64> lnGamma(F64 x, Pair<F64> ln) {
   const I64 small = x < firstPoint;
-  const F64 distant = max(x, constant<0x1p-70>);  // no less counts beside 1
+  const F64 distant = max(x, constant<0x1p-70>);  // smaller numbers change nothing beside 1
   const Pair<F64> near = lnGamma<T>(NearPoint(distant, masked(small, constant<1.0>)));
   const Pair<F64> sum = addSmaller(masked(small, -ln.high), near.high);
   return {sum.high, (sum.low + near.low) - masked(small, ln.low)};
@@ -72,7 +72,7 @@ inline F64 sineOfHalfTurns(F64 h) { return h * polynomial<sineFloat, 0, 1>(h * h
 // distance from t to the nearest integer
 inline Pair<F64> reflected(Pair<F64> gamma, F64 distance) {
   const Pair<F64> ln = explog::lnInParts(distance);
-  const F64 h = max(distance, constant<0x1p-128>);  // the squares of smaller ones would count for nothing
+  const F64 h = max(distance, constant<0x1p-128>);  // smaller ones have squares that change nothing
   const F64 upperH = head(h), upperSquare = upperH * upperH, restOfSquare = (h + upperH) * (h - upperH);
   const F64 z = upperSquare + restOfSquare, w = z * z;
   const F64 upper = head(upperSquare), lower = (upperSquare - upper) + restOfSquare;

@@ -80,7 +80,7 @@ struct TGamma : Kernel {
       return explog::exponential<T>(lnGamma<T>(x, explog::lnInParts(x)));
   }
 
-  // Negative numbers with normal results
+  // Gamma(-t) where it is a normal number
   static F64 ofNegative(F64 t, I64& left) {
     const F64 h = fromInteger(t);
     constexpr double end = isFloat<V> ? 43 : 160, least = isFloat<V> ? 0x1.00001p-128 : 0x1p-1022;
@@ -88,7 +88,7 @@ struct TGamma : Kernel {
     left = ~inside;
     if (signs(inside) == 0) return F64{};
     const F64 d = select(inside, h, constant<0.5>);
-    const F64 s = max(select(inside, t, constant<0.5>), constant<0x1p-128>);  // no less counts beside 1
+    const F64 s = max(select(inside, t, constant<0.5>), constant<0x1p-128>);  // less is lost beside 1
     F64 y;
     if constexpr (isFloat<V>) {
       y = constant<1.0> /

@@ -10,9 +10,9 @@ struct ErfInvHA {
   static V value(V x) {
     using T = typename Lanes<V>::Element;
     constexpr Bits<T> exponents = bits(T(1)), twice = 2 * exponents;
-    // Arguments beyond 1 are somebody else's, but have to find a row.
+    // Arguments beyond 1 are left to `special`; here they only must not lead outside of the table.
     const V a = min(abs(x), constant<T(1) - leastW<V>>), w = constant<T(1)> - a;
-    const V scale = (V)(twice - ((Unsigned<V>)w & exponents));  // 1 for w = 1, 2 for half of that
+    const V scale = (V)(twice - ((Unsigned<V>)w & exponents));  // 1 / the power of two in w
     const V missing = scale * ((constant<T(1)> - w) - a);
     return flipSign(exactProduct<rows>(a, a - head(a), w, missing), x);
   }
@@ -20,7 +20,8 @@ struct ErfInvHA {
 using ErfInvFloatHA = ErfInvHA<F32, inverseErfFloatHA>;
 using ErfInvDoubleHA = ErfInvHA<F64, inverseErfDoubleHA>;
 
-// The probability on both outer sides of an argument x from 0 to `two`, which the middle parts in halves
+// What lies in both tails beyond the quantile of x / 2 and its mirror image, x / 2 being a probability; at
+// least the smallest w of the tables
 template <class V>
 V outerSides(V x) {
   using T = typename Lanes<V>::Element;
