@@ -9,7 +9,6 @@
 namespace vecmath {
 
 struct AnySize {  // for functions that are computed with them where other numbers don't serve
-  using Again = ScaledF64;
   template <class V>
   static Integers<V> serves(V x, V y) {
     return isToServe(x, y);

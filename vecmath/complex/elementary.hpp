@@ -7,7 +7,8 @@
 //
 //   reach           the magnitudes that its parts must stay below, or be left aside
 //   pole(x, y)      marks further lanes to leave aside
-//   Again           numbers that compute, on vectors too, those lanes left aside that `serves(x, y)` marks
+//   serves(x, y)    marks lanes among those left aside that vectors can compute all the same, by
+//   anySize(z)      or else by F::of with scaled numbers
 //   sseOfFloats     the control state for floats
 //   name            with which it reports an infinite part, where all parts given were finite and not zero
 #pragma once
@@ -99,12 +100,17 @@ struct Elementary : F, ElementaryKernel<V> {
     r = {nan, nan};
     if constexpr (requires { requires F::realStaysReal; }) r.im = select(z.im == 0, z.im, nan);
     Integers<V> left = ~missing;
-    if constexpr (requires { typename F::Again; }) {
+    if constexpr (servesMore) {
       const Integers<V> nan = unordered(z.re, z.im);  // comparisons would raise flags for them
       z = masked(~nan, z);
       const Integers<V> served = ~nan & F::serves(z.re, z.im);
       if (signs(served) == 0) return left;
-      const auto of = [](const C64& z) { return F::template of<typename F::Again>(z); };
+      const auto of = [](const C64& z) {
+        if constexpr (requires { F::anySize(z); })
+          return F::anySize(z);
+        else
+          return F::template of<ScaledF64>(z);
+      };
       z = masked(served, z);
       if constexpr (isFloat<V>)
         r = select(served, byHalves(of, z), r);
@@ -121,7 +127,7 @@ struct Elementary : F, ElementaryKernel<V> {
     // of a division by zero, which there would also come from lanes beside the elements.
     using T = typename Lanes<V>::Element;
     constexpr bool reports = requires { F::name; };
-    constexpr bool hasPole = !reports && requires { typename F::Again; };
+    constexpr bool hasPole = !reports && servesMore;
     if (!((reports || hasPole) && isFinite(z) && isInfinite(r)))
       r = rounded<T>(F::single({z.re, z.im}));
     else if constexpr (hasPole)
@@ -131,6 +137,7 @@ struct Elementary : F, ElementaryKernel<V> {
   }
 
  private:
+  static constexpr bool servesMore = requires(V x) { F::serves(x, x); };
   // Marks NaNs that decide the whole result: both parts are NaNs, or only the real one where F says that real
   // numbers stay real. Beside an infinite part, and beside a real part of zero unless F says otherwise, some
   // of the result is known in spite of the NaN, and F::single finds out what.

@@ -41,18 +41,11 @@ N size(F64 x) {
 // the functions are what F::far says.
 template <class F>
 struct Everywhere : F {
-  struct Again;
   static I32 serves(F32, F32) { return I32{}; }
   static I64 serves(F64 x, F64 y) {
     return F::hasRoots ? isToServe(x, y) : isToServe(x, y) & ~F::isBranch(x, y);
   }
-  template <class N>
-  static C64 of(const C64& z) {
-    return F::template of<N>(z);
-  }
-  template <class N>
-  requires std::is_same_v<N, Again>
-  static C64 of(const C64& z) {
+  static C64 anySize(const C64& z) {
     const I64 far = max(abs(z.re), abs(z.im)) >= 0x1p60, branch = F::isBranch(z.re, z.im);
     const StandIn x(masked(~far, z.re), branch), y(masked(~far, z.im), branch);
     const C64 r = F::template of<LongF64>({x.part, y.part});
@@ -106,9 +99,12 @@ struct AcoshOf : Everywhere<AcosOf> {
   static constexpr auto single = extCAcosh;
   template <class N>
   static C64 of(const C64& z) {
-    const C64 acos = Everywhere<AcosOf>::of<N>(z);
-    return {abs(acos.im), flipSign(acos.re, z.im)};
+    return turned(AcosOf::of<N>(z), z);
   }
+  static C64 anySize(const C64& z) { return turned(Everywhere<AcosOf>::anySize(z), z); }
+
+ private:
+  static C64 turned(const C64& acos, const C64& z) { return {abs(acos.im), flipSign(acos.re, z.im)}; }
 };
 struct AsinOf : AcosOf {
   static constexpr auto single = extCAsin;

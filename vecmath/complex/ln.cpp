@@ -45,16 +45,9 @@ struct Log10Of : LnOf {
 // Zeros, infinities and doubles of any size are served on vectors too.
 template <class F>
 struct Everywhere : F {
-  struct Again;
   static I32 serves(F32 x, F32 y) { return F::isLimit(x, y); }
   static I64 serves(F64, F64) { return ~I64{}; }
-  template <class N>
-  static C64 of(const C64& z) {
-    return F::template of<N>(z);
-  }
-  template <class N>
-  requires std::is_same_v<N, Again>
-  static C64 of(const C64& z) {
+  static C64 anySize(const C64& z) {
     const I64 limit = F::isLimit(z.re, z.im);
     const C64 r = F::template of<Limit>(masked(limit, z));
     return signs(~limit) == 0 ? r : select(limit, r, F::template of<Far>(harmless(z, limit)));

@@ -122,7 +122,7 @@ struct MulEP : Exact {
                   (of.keepsIm(r) | ((of.s == 0) & (of.t == 0)) | same));
     if (signs(left) == 0) return left;
     a = masked(left, a), b = masked(left, b);  // or the others would raise flags
-    Numbers exact;
+    Numbers exact{};
     auto still = Exact::eval(a, b, exact);
     if constexpr (requires { &Exact::again; })
       if (signs(still) != 0) [[unlikely]] {
