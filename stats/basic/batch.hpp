@@ -6,6 +6,7 @@
 // much that was rounded. Products of deviations are taken about the mean too. With given means m they are the
 // sum of w x x' less W m m', whether m is the mean or not.
 #pragma once
+#include <bit>
 #include <cmath>
 
 #include "stats/basic/about_means.hpp"
@@ -18,11 +19,10 @@ template <class T>
 class Batch {
  public:
   explicit Batch(const BasicRequest& request) : method_(request.method) {
-    using namespace moment;
-    for (int kind = mean; kind < central2; ++kind)
-      if (request.wants(kind)) raw_ = kind + 1;
-    for (int kind = central2; kind < kinds && method_ != BasicMethod::rawMoments; ++kind)
-      if (request.wants(kind)) central_ = kind - central2 + 2;
+    // Bits 0 to 3 for the raw moments, the mean first, and 4 to 6 for the central ones, as moments or as sums
+    const auto wanted = static_cast<unsigned>(request.wanted | request.wanted / SSEstimateRawSum1) & 0x7F;
+    raw_ = std::max(1, static_cast<int>(std::bit_width(wanted & 0xF)));
+    if (wanted >> 4 && method_ != BasicMethod::rawMoments) central_ = std::bit_width(wanted >> 4) + 1;
     if (request.wantsMatrix() && request.p == 1) central_ = std::max(central_, 2);
   }
 
@@ -75,7 +75,7 @@ class Batch {
  private:
   static constexpr std::int64_t spill = 64 / sizeof(T);
   const BasicMethod method_;
-  int raw_ = 1, central_ = 0;  // the highest orders wanted
+  int raw_, central_ = 0;  // the highest orders wanted
 
   // Variables that are read together
   static std::int64_t together(const Observations<const T>& x) { return x.variableStep == 1 ? x.p : 1; }
