@@ -299,10 +299,10 @@ TEST(Frame, ControlState) {
     unsigned mode, mxcsr;
     unsigned short x87;
   } cases[] = {
-      {Spy<X87::masks, Sse::byMode>::run, flushOff, 0x1F80, 0x0C7F},
-      {Spy<X87::masks, Sse::byMode>::run, flushOn, 0x1F80 | flushing, 0x0C7F},
+      {Spy<X87::asFound, Sse::byMode>::run, flushOff, 0x1F80, 0x0C7F},
+      {Spy<X87::asFound, Sse::byMode>::run, flushOn, 0x1F80 | flushing, 0x0C7F},
       {Spy<X87::precision53, Sse::noFlush>::run, flushOn, 0x1F80, 0x027F},
-      {Spy<X87::precision64, Sse::masks>::run, flushOn, 0x1F80 | roundingDown | 0x40, 0x037F},
+      {Spy<X87::precision64, Sse::asFound>::run, flushOn, 0x1F80 | roundingDown | 0x40, 0x037F},
   };
   for (const auto& c : cases) {
     const Control inside = run(c.spy, c.mode);
@@ -320,7 +320,7 @@ TEST(Frame, PendingException) {
   asm volatile("fld1\n\tfldz\n\tfdivrp\n\tfstp %%st(0)\n\tfldcw %0" : : "m"(nothingMasked));
   asm volatile("fnstsw %0" : "=m"(status));
   EXPECT_TRUE(status & divisionFlag);
-  Spy<X87::masks, Sse::byMode>::run();
+  Spy<X87::asFound, Sse::byMode>::run();
   asm volatile("fnstsw %0\n\tfldcw %1" : "=m"(status) : "m"(before.x87));
   EXPECT_EQ(status & divisionFlag, 0);
 }

@@ -11,7 +11,7 @@ namespace {
 // |x| is x times 1 with the sign of x. It runs in the caller's own control state and reads no mode.
 template <class V>
 struct Abs : Kernel {
-  static constexpr Sse sse = Sse::masks;
+  static constexpr Sse sse = Sse::asFound;
   static void eval(V x, V& y) {
     const V one = V{} + 1;
     y = x * (V)(((Integers<V>)x & (Integers<V>)-V{}) | (Integers<V>)one);

@@ -8,7 +8,7 @@ namespace {
 
 template <class V>
 struct Conj : Kernel {
-  static constexpr Sse sse = Sse::masks;
+  static constexpr Sse sse = Sse::asFound;
   static void eval(Interleaved<V> x, Interleaved<V>& r) {
     constexpr V oddLanes = lanewise<V>([](int lane) { return lane % 2 == 0 ? 0.0 : -0.0; });
     r.parts = flipSign(x.parts, oddLanes);

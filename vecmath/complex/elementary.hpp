@@ -61,7 +61,7 @@ struct ElementaryKernel : Kernel {
   using Number = typename Lanes<Numbers>::Element;
   static constexpr X87 x87 = X87::precision64;
   // Floats are rounded as the caller wants, but only once.
-  static constexpr Sse sse = isFloat<V> ? Sse::masks : Sse::noFlush;
+  static constexpr Sse sse = isFloat<V> ? Sse::asFound : Sse::noFlush;
   static constexpr bool roundsInSteps = true;
 };
 

@@ -34,7 +34,7 @@ inline ScaledF64 timesLog10e(ScaledF64 x) { return {timesLog10e(x.number), x.pow
 
 struct Log10Of : LnOf {
   static constexpr auto single = extCLog10;
-  static constexpr Sse sseOfFloats = Sse::masks;
+  static constexpr Sse sseOfFloats = Sse::asFound;
   template <class N>
   static C64 of(const C64& z) {
     const Polar<N> r(z);

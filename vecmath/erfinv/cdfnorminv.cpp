@@ -21,7 +21,7 @@ template <class V, Form form>
 struct CdfNormInv : Kernel {
   using T = typename Lanes<V>::Element;
   static constexpr auto name = form == unit ? "CdfNormInv" : "CdfNormInvI";
-  static constexpr Sse sse = form == unit ? Sse::masks : Sse::byMode;
+  static constexpr Sse sse = form == unit ? Sse::asFound : Sse::byMode;
   static Integers<V> again(V x, V& y) { return farOut<quantileTail>(x, y, constant<1.0>); }
   static int special(T x, T& y) { return cdfNormInv(x, y); }
   static Integers<V> outside(V x) {

@@ -43,7 +43,7 @@ struct ErfcInvExactly : ErfcInv<V> {
 // Without increments these two compute in the caller's rounding, and give -0 for 1.
 template <const auto& rows>
 struct ErfcInvUnit : ErfcInv<F64> {
-  static constexpr Sse sse = Sse::masks;
+  static constexpr Sse sse = Sse::asFound;
   static I64 eval(F64 x, F64& y) {
     y = -((x - constant<1.0>)*reduced<rows>(outerSides(x)));
     return outsidePositive(x, 0x1p-53, 2.0);

@@ -88,7 +88,7 @@ struct LnDoubleStridedEP : LnDoubleLA {
 // the r next to 1/m in a table. From its middle on, half of m counts.
 struct LnDoubleEP : Kernel {
   static constexpr char name[] = "Ln";
-  static constexpr Sse sse = Sse::masks;
+  static constexpr Sse sse = Sse::asFound;
 
   struct Terms {
     F64 large, small;

@@ -10,8 +10,10 @@
 
 namespace vecmath {
 
-enum class X87 { masks, precision53, precision64 };  // masks: whatever precision the caller has
-enum class Sse { byMode, noFlush, masks };           // masks: the caller's rounding and flushing too
+// What a call needs. `asFound` leaves the caller's settings as they are, and only masks exceptions: those of the
+// x87 unit are precision and rounding, the others rounding and the treatment of subnormal numbers.
+enum class X87 { asFound, precision53, precision64 };
+enum class Sse { byMode, noFlush, asFound };
 
 // The control registers as a call finds them
 struct ControlRegisters {
@@ -67,11 +69,11 @@ class FpState {
   static Difference difference(const ControlRegisters& found, X87 x87, Sse sse) {
     constexpr unsigned masked = 0x1F80, flushing = 0x8040;
     // The bits that matter, and what they must be. For SSE, everything masked is also rounding to nearest.
-    const unsigned control = x87 == X87::masks ? x87Masked : 0xF00 | x87Masked;
+    const unsigned control = x87 == X87::asFound ? x87Masked : 0xF00 | x87Masked;
     const unsigned wantedControl = x87Masked | (x87 == X87::precision53   ? 0x200
                                                 : x87 == X87::precision64 ? 0x300
                                                                           : 0);
-    const unsigned mxcsr = sse == Sse::masks ? masked : 0xFFC0;
+    const unsigned mxcsr = sse == Sse::asFound ? masked : 0xFFC0;
     const bool flush = sse == Sse::byMode && (vectorMathMode() & flushField) == FTZDAZ_ON;
     const unsigned wantedMxcsr = flush ? masked | flushing : masked;
     return {(found.mxcsr & mxcsr) ^ wantedMxcsr, (found.control & control) ^ wantedControl};

@@ -32,7 +32,7 @@ struct LGamma : Kernel {
   using Vector = V;
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "LGamma";
-  static constexpr X87 x87 = isFloat<V> ? X87::masks : X87::precision64;
+  static constexpr X87 x87 = isFloat<V> ? X87::asFound : X87::precision64;
   static constexpr T limit = isFloat<V> ? 4.08500308e36 : 2.5599833278516383e305;
 
   template <bool near>

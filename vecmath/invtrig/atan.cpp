@@ -120,7 +120,7 @@ struct AtanHA : Kernel {
   }
 
   // Tiny arguments, whose parts would get lost, huge ones and NaNs
-  static constexpr X87 x87 = halfTurns ? X87::precision64 : X87::masks;
+  static constexpr X87 x87 = halfTurns ? X87::precision64 : X87::asFound;
   static int special(T x, T& y) {
     using Wide = std::conditional_t<isFloat<V>, double, long double>;
     if (std::isnan(x))
