@@ -3,6 +3,7 @@
 
 #include <cfenv>
 #include <cmath>
+#include <vector>
 
 #include "zyn_vecmath.h"
 
@@ -16,17 +17,28 @@ int flags(void (*function)(int, const T*, T*), T x) {
   return std::fetestexcept(FE_ALL_EXCEPT & ~FE_INEXACT);
 }
 
+#define ALL(function) \
+  { _arqd##function, _arqd##function##_50, _arqd##function##_26 }
 TEST(Flags, OfDoublesOutsideTheRange) {
   const struct {
     void (*functions[3])(int, const double*, double*);
     double argument;
     int flags;
   } cases[] = {
-      {{_arqdExp, _arqdExp_50, _arqdExp_26}, 709.9, FE_OVERFLOW},
-      {{_arqdExp, _arqdExp_50, _arqdExp_26}, -709.9, FE_UNDERFLOW},
-      {{_arqdSqrt, _arqdSqrt_50, _arqdSqrt_26}, -3, FE_INVALID},
-      {{_arqdInvSqrt, _arqdInvSqrt_50, _arqdInvSqrt_26}, -3, FE_INVALID},
-      {{_arqdPow3o2, _arqdPow3o2_50, _arqdPow3o2_26}, -3, FE_INVALID},
+      {ALL(Exp), 709.9, FE_OVERFLOW},
+      {ALL(Exp), -709.9, FE_UNDERFLOW},
+      {ALL(Expm1), 709.9, FE_OVERFLOW},
+      {ALL(Expm1), -709.9, 0},
+      {ALL(Cosh), 710, 0},
+      {ALL(Sinh), -711, FE_OVERFLOW},
+      {ALL(Sqrt), -3, FE_INVALID},
+      {ALL(Sqrt), -1e308, FE_INVALID},
+      {ALL(InvSqrt), -3, FE_INVALID},
+      {ALL(Pow3o2), -1e300, FE_INVALID},
+      {ALL(Asinh), -1e200, 0},
+      {ALL(Acosh), 1e200, 0},
+      {ALL(Atanh), 1e200, FE_INVALID},
+      {ALL(Log1p), 1e307, 0},
       {{_arqdAtan_50, _arqdAtan_50, _arqdAtan_26}, 1e200, 0},
       {{_arqdAtanpi_50, _arqdAtanpi_50, _arqdAtanpi_26}, -1e200, 0},
       {{_arqdTanpi, _arqdTanpi, _arqdTanpi}, 0.5, 0},
@@ -35,6 +47,22 @@ TEST(Flags, OfDoublesOutsideTheRange) {
   for (const auto& c : cases)
     for (const auto function : c.functions)
       EXPECT_EQ(flags(function, c.argument), c.flags) << "case " << &c - cases << ", " << c.argument;
+}
+#undef ALL
+
+// An exception that counts stays among others that don't, wherever in a long call, and so does the caller's.
+TEST(Flags, OfOneElementAmongMany) {
+  for (const int increment : {1, 2})
+    for (const int overflowing : {0, 150, 299}) {
+      std::vector<double> x(600, 1.0), r(600);
+      for (int i = 7; i < 300; i += 40) x[i * increment] = -INFINITY;  // needs care, and raises nothing
+      x[overflowing * increment] = 800;
+      std::feclearexcept(FE_ALL_EXCEPT);
+      std::feraiseexcept(FE_DIVBYZERO);
+      _arqdExpI_50(300, x.data(), increment, r.data(), increment);
+      EXPECT_EQ(std::fetestexcept(FE_ALL_EXCEPT & ~FE_INEXACT), FE_DIVBYZERO | FE_OVERFLOW)
+          << "element " << overflowing << ", increment " << increment;
+    }
 }
 
 TEST(Flags, OfComplexInfinities) {

@@ -38,6 +38,7 @@ double inverseRoot(double x) {
 
 template <class V>
 struct InvSqrt : Kernel {
+  static constexpr bool dropsExceptions = true;
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "InvSqrt";
 

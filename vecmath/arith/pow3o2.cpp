@@ -30,6 +30,7 @@ double normalPower(double x) {
 
 template <class T>
 struct Pow3o2 : Kernel {
+  static constexpr bool dropsExceptions = true;
   static constexpr bool single = sizeof(T) == 4;
   static constexpr char name[] = "Pow3o2";
   // From `nonzero` to `finite` the results are neither zero nor infinite; below `small` arguments are

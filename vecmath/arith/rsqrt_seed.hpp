@@ -5,13 +5,12 @@
 namespace vecmath {
 
 // x = 4^k m with m in [1/2, 2); 1/sqrt(x) is 2^-k times the estimate for m, which reads the fraction cut to
-// a float's length. A power of two is put into the exponent as an integer, without the sign: negative lanes
-// are left aside later, but must not overflow.
+// a float's length. A power of two is put into the exponent as an integer.
 inline F64 rsqrtSeed(F64 x) {
   const U64 bits = (U64)x;
   const U64 reduced = ((bits >> 29) & 0x00FFFFFF) | 0x3F000000;
   const F32 floats = evenLanes((F32)reduced, (F32)reduced);
-  return (F64)((U64)widenLow(rsqrtEstimate(floats)) + (511ull << 52) - (bits >> 1 & 0x3FF0000000000000));
+  return (F64)((U64)widenLow(rsqrtEstimate(floats)) + (511ull << 52) - (bits >> 1 & 0x7FF0000000000000));
 }
 
 // ((1 - e)^(-1/2) - 1) / e, for e = 1 - x y0^2

@@ -19,6 +19,7 @@ namespace {
 
 template <class V>
 struct Sqrt : Kernel {
+  static constexpr bool dropsExceptions = true;
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "Sqrt";
 
@@ -36,40 +37,32 @@ struct SqrtFloat : Sqrt<F32> {
   // The square of an estimated root may fall short of x by 2^-10. Next to the smallest normal number it would
   // then be subnormal, which can count as zero, so that these few arguments are special.
   static constexpr float least = 0x1.004p-126f;
-  // Other lanes compute with a NaN: zero times an infinite estimate would raise a flag.
-  static I32 estimate(F32 x, F32& y0) {
-    const I32 outside = outsidePositive(x, least, 0x1.ffe002p127f);
-    y0 = (F32)((I32)rsqrtEstimate(x) | outside);
-    return outside;
-  }
+  static I32 outside(F32 x) { return outsidePositive(x, least, 0x1.ffe002p127f); }
 };
 struct SqrtFloatEP : SqrtFloat {
   static I32 eval(F32 x, F32& y) {
-    F32 y0;
-    const I32 outside = estimate(x, y0);
+    const F32 y0 = rsqrtEstimate(x);
     y = x * y0;
-    return outside;
+    return outside(x);
   }
 };
 struct SqrtFloatLA : SqrtFloat {
   static I32 eval(F32 x, F32& y) {
-    F32 y0;
-    const I32 outside = estimate(x, y0);
+    const F32 y0 = rsqrtEstimate(x);
     const F32 root = x * y0, half = y0 * 0.5f;
     y = root + half * (x - root * root);
-    return outside;
+    return outside(x);
   }
 };
 struct SqrtFloatHA : SqrtFloat {
   static I32 eval(F32 x, F32& y) {
-    F32 y0;
-    const I32 outside = estimate(x, y0);
+    const F32 y0 = rsqrtEstimate(x);
     F32 root = x * y0, half = y0 * 0.5f;
     const F32 halfError = 0.5f - root * half;
     root += halfError * root;
     half += halfError * half;
     y = root + half * (x - root * root);
-    return outside;
+    return outside(x);
   }
 };
 

@@ -85,9 +85,8 @@ struct ExpDoubleLA : ExpDouble {
     const F64 steps = t - shift, most = x - steps * constant<0.0006769015431018488>;
     const F64 r = most - steps * constant<4.137227896298129e-13>;
     const F64 p = horner<1.0, 1.0, 0.5000000035796539, 0.16666666666666669>(r);
-    const I64 aside = outside(x);
-    y = power<exp2By1024>(t, aside) * p;
-    return aside;
+    y = power<exp2By1024>(t) * p;
+    return outside(x);
   }
 };
 
@@ -95,9 +94,8 @@ struct ExpDoubleEP : ExpDouble {
   static I64 eval(F64 x, F64& y) {
     const F64 shift = constant<shifter<double>>, t = x * constant<184.6649652337873> + shift;
     const F64 steps = t - shift, r = x - steps * constant<0.0054152123481245725>;
-    const I64 aside = outside(x);
-    y = power<exp2By128Nearest>(t, aside) * horner(r, 1.0, 1.0, 0.49999908361121337);
-    return aside;
+    y = power<exp2By128Nearest>(t) * horner(r, 1.0, 1.0, 0.49999908361121337);
+    return outside(x);
   }
 };
 

@@ -27,6 +27,7 @@ int beyond(T x, T& y, auto exp) {
 }
 
 struct Float : Kernel {
+  static constexpr bool dropsExceptions = true;
   using Vector = F32;
   static constexpr char name[] = "Expm1";
   static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AD496B; }
@@ -46,6 +47,7 @@ struct Float : Kernel {
 };
 
 struct Double : Kernel {
+  static constexpr bool dropsExceptions = true;
   using Vector = F64;
   static constexpr char name[] = "Expm1";
   static I64 outside(F64 x) { return ((I64)x & INT64_MAX) > 0x40861DA04CBAFE43; }

@@ -15,6 +15,7 @@ namespace {
 using namespace explog;
 
 struct Log1pFloat : Kernel {
+  static constexpr bool dropsExceptions = true;
   using Vector = F32;
   static constexpr char name[] = "Log1p";
   static int special(float x, float& y) { return logSpecial(x + 1, y, ln); }
@@ -53,6 +54,7 @@ struct Log1pFloatShorter : Log1pFloat {
 };
 
 struct Log1pDouble : Kernel {
+  static constexpr bool dropsExceptions = true;
   using Vector = F64;
   static constexpr char name[] = "Log1p";
   static int special(double x, double& y) { return logSpecial(x + 1, y, lnDouble); }

@@ -10,19 +10,28 @@
 
 namespace vecmath {
 
-// What a call needs. `asFound` leaves the caller's settings as they are, and only masks exceptions: those of the
-// x87 unit are precision and rounding, the others rounding and the treatment of subnormal numbers.
+// What a call needs. `asFound` leaves the caller's settings as they are, and only masks exceptions: those of
+// the x87 unit are precision and rounding, the others rounding and the treatment of subnormal numbers.
 enum class X87 { asFound, precision53, precision64 };
 enum class Sse { byMode, noFlush, asFound };
 
-// The control registers as a call finds them
-struct ControlRegisters {
+// The exceptions that tell of wrong results: invalid operations, divisions by zero and overflows. Their flags
+// are kept as a call finds them, so that those raised on the way to a result that nobody takes can be taken
+// back.
+struct Exceptions {
   unsigned mxcsr;
+  Exceptions() { asm volatile("stmxcsr %0" : "=m"(mxcsr)); }
+  void drop() const { _mm_setcsr((_mm_getcsr() & ~wrongResults) | (mxcsr & wrongResults)); }
+  void keep() { mxcsr |= _mm_getcsr() & wrongResults; }
+
+ private:
+  static constexpr unsigned wrongResults = _MM_EXCEPT_INVALID | _MM_EXCEPT_DIV_ZERO | _MM_EXCEPT_OVERFLOW;
+};
+
+// The control registers as a call finds them, first the one that takes longest
+struct ControlRegisters : Exceptions {
   unsigned short control;
-  ControlRegisters() {
-    asm volatile("stmxcsr %0" : "=m"(mxcsr));  // first, since it takes longest
-    asm volatile("fnstcw %0" : "=m"(control));
-  }
+  ControlRegisters() { asm volatile("fnstcw %0" : "=m"(control)); }
   bool directedRounding() const { return (mxcsr & 0x6000) != 0; }
 };
 

@@ -11,6 +11,7 @@ namespace {
 
 template <class V>
 struct Acosh : Kernel {
+  static constexpr bool dropsExceptions = true;
   using Vector = V;
   static constexpr int abreast = 8;
   using T = typename Lanes<V>::Element;
@@ -31,7 +32,7 @@ template <class V>
 struct AcoshHA : Acosh<V> {
   template <bool small>
   static V evaluate(V x) {
-    const V m = x - 1, upper = head(m);
+    const V m = unlessLarge<small>(x, x - 1), upper = head(m);
     const Pair<V> side = root(m + m, upper * upper, (m - upper) * (m + upper));
     return lnHA<small>(x, side.high, m, side.low);
   }
@@ -40,7 +41,7 @@ template <class V, class Accuracy>
 struct AcoshShorter : Acosh<V> {
   template <bool small>
   static V evaluate(V x) {
-    const V m = x - 1;
+    const V m = unlessLarge<small>(x, x - 1);
     return ln<small, Accuracy>(x, sqrt(m * m + (m + m)), m);
   }
 };

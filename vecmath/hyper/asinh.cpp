@@ -11,6 +11,7 @@ namespace {
 
 template <class V>
 struct Asinh : Kernel {
+  static constexpr bool dropsExceptions = true;
   using Vector = V;
   static constexpr int abreast = 8;
   using T = typename Lanes<V>::Element;
@@ -28,19 +29,19 @@ struct AsinhHA : Asinh<V> {
   using T = typename Lanes<V>::Element;
   template <bool small>
   static V evaluate(V x) {
-    const V a = abs(x), upper = head(a);
+    const V size = abs(x), a = unlessLarge<small>(size, size), upper = head(a);
     const Pair<V> side = root(V{} + 1, upper * upper, (a - upper) * (a + upper));
-    const V ln = lnHA<small>(a, a, side.high - 1, side.low),
-            itself = a * constant<T(1)>;  // or 0, if subnormal numbers count so
-    return withSignOf(x, select(a < tiny<V>, itself, ln));
+    const V ln = lnHA<small>(size, a, side.high - 1, side.low),
+            itself = size * constant<T(1)>;  // or 0, if subnormal numbers count so
+    return withSignOf(x, select(size < tiny<V>, itself, ln));
   }
 };
 template <class V, class Accuracy>
 struct AsinhShorter : Asinh<V> {
   template <bool small>
   static V evaluate(V x) {
-    const V a = abs(x), square = a * a;
-    return withSignOf(x, ln<small, Accuracy>(a, a, square / (sqrt(square + 1) + 1)));
+    const V size = abs(x), a = unlessLarge<small>(size, size), square = a * a;
+    return withSignOf(x, ln<small, Accuracy>(size, a, square / (sqrt(square + 1) + 1)));
   }
 };
 template <class V>

@@ -11,6 +11,7 @@ namespace {
 
 template <class V>
 struct Atanh : Kernel {
+  static constexpr bool dropsExceptions = true;
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "Atanh";
   static int special(T x, T& y) {

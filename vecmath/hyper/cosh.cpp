@@ -11,6 +11,7 @@ namespace {
 
 template <class T>
 struct Cosh : Kernel {
+  static constexpr bool dropsExceptions = true;
   static constexpr char name[] = "Cosh";
   static int special(T x, T& y) { return farFromZero(std::isnan(x) ? x : std::fabs(x), y); }
 };

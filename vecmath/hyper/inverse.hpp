@@ -10,6 +10,12 @@ namespace vecmath {
 
 constexpr float lastSmall = 0x1p30f;
 
+// A part of x, or 0 where x is large and the part's square could overflow
+template <bool small, class V>
+V unlessLarge(V x, V part) {
+  return small ? part : masked(x < lastSmall, part);
+}
+
 // `small` promises x < lastSmall.
 template <bool small, class V, class... Third>
 V lnHA(V x, V a, V b, Third... c) {

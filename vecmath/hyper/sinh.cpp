@@ -11,6 +11,7 @@ namespace {
 
 template <class T>
 struct Sinh : Kernel {
+  static constexpr bool dropsExceptions = true;
   static constexpr char name[] = "Sinh";
   static int special(T x, T& y) {
     const int status = farFromZero(std::fabs(x), y);

@@ -22,13 +22,11 @@ constexpr int exponentPlace = std::numeric_limits<typename Lanes<V>::Element>::d
                               std::countr_zero(unsigned{N});
 
 // 2^(k/N), with an error of half a unit. Row j of this column is short of j in the place where k is added.
-// Lanes left aside get a number near 1, since theirs could be a signalling NaN.
 template <const auto& column, class V>
-V power(V shifted, Integers<V> aside = Integers<V>{}) {
+V power(V shifted) {
   constexpr int N = rowsOf<column>;
-  const Unsigned<V> k = (Unsigned<V>)shifted, added = k << exponentPlace<V, N>;
-  const Unsigned<V> row = (Unsigned<V>)lookup<column>((Integers<V>)(k & (N - 1)));
-  return (V)(row + (added & ~(Unsigned<V>)aside));
+  const Unsigned<V> k = (Unsigned<V>)shifted;
+  return (V)((Unsigned<V>)lookup<column>((Integers<V>)(k & (N - 1))) + (k << exponentPlace<V, N>));
 }
 // 2^(k/N) in two parts
 template <const auto& rows, class V>

@@ -69,6 +69,7 @@ inline float expFloat(float x) {
 // a softmax are such.
 template <class V>
 struct Exponential : Kernel {
+  static constexpr bool dropsExceptions = true;
   static Integers<V> again(V x, V& y) {
     constexpr auto infinity = std::numeric_limits<typename Lanes<V>::Element>::infinity();
     const Integers<V> endless = (Integers<V>)abs(x) >= (Integers<V>)constant<infinity>;
