@@ -35,6 +35,28 @@ BENCH(Div) {
   compareWithLoop<double>("double", _arqdDiv, [](auto x, auto y) { return x / y; });
 }
 
+// Every second element: a user's loop takes them one by one.
+template <class T>
+static void compareStrided(const std::string& what,
+                           void (*ours)(int, const T*, int, const T*, int, T*, int)) {
+  for (const int n : {16, 1024}) {
+    const std::vector<T> x(2 * n, T{1.5}), y(2 * n, T{2.5});
+    std::vector<T> r(2 * n);
+    const auto loop = [&] {
+      const T *const a = x.data(), *const b = y.data();
+      T* const to = r.data();
+      for (int i = 0; i < n; ++i) to[2 * i] = a[2 * i] + b[2 * i];
+      bench::keep(to);
+    };
+    bench::compare(what + ", " + std::to_string(n), n,
+                   [&] { ours(n, x.data(), 2, y.data(), 2, r.data(), 2); }, {{"loop", loop}});
+  }
+}
+BENCH(AddI) {
+  compareStrided<float>("float", _arqsAddI);
+  compareStrided<double>("double", _arqdAddI);
+}
+
 BENCH(LinearFrac) {
   const auto fraction = [](auto x, auto y) { return (2 * x + 3) / (5 * y + 7); };
   compareWithLoop<float>(

@@ -20,11 +20,13 @@ struct Abs : Kernel {
 // With increments the sign is cleared, of NaNs too, and adding zero flushes what the mode wants flushed.
 template <class V>
 struct AbsStrided : Kernel {
+  static constexpr bool singleStep = true;
   static void eval(V x, V& y) { y = abs(x) + 0; }
 };
 
 template <class V>
 struct Sqr : Kernel {
+  static constexpr bool singleStep = true;
   static void eval(V x, V& y) { y = x * x; }
 };
 

@@ -8,14 +8,17 @@ namespace {
 
 template <class V>
 struct Add : Kernel {
+  static constexpr bool singleStep = true;
   static void eval(V a, V b, V& r) { r = sum(b, a); }
 };
 template <class V>
 struct Sub : Kernel {
+  static constexpr bool singleStep = true;
   static void eval(V a, V b, V& r) { r = a - b; }
 };
 template <class V>
 struct Mul : Kernel {
+  static constexpr bool singleStep = true;
   static void eval(V a, V b, V& r) { r = product(b, a); }
 };
 
