@@ -37,13 +37,30 @@ struct Bases {
     return ~(served | zero);
   }
 };
+
+// Missing numbers and zeros are common, and need no power: those lanes are served first, and the others by
+// general(x, y, r) if there are any. The frame sets lanes to 0^0 that are none of its concern.
+template <class V>
+Integers<V> missingFirst(V x, V y, V& r, auto general) {
+  const Integers<V> missing = unordered(x, y) & (x != 1) & (y != 0);  // 1^y and x^0 are 1 all the same
+  const Integers<V> zero = ((Integers<V>)x == 0) & ((Integers<V>)y > 0) & (y != 0);
+  const Integers<V> served = missing | zero, idle = ((Integers<V>)x | (Integers<V>)y) == 0;
+  const V settled = sum(masked(missing, x), masked(missing, y));
+  r = settled;
+  if (signs(~(served | idle)) == 0) return ~served;
+  const Integers<V> left = general(x, y, r);
+  r = select(served, settled, r);
+  return left & ~served;
+}
+
 template <PowKind kind, class V>
 Integers<V> powAgain(V x, V y, V& r) {
-  const Bases<V> bases(x, y);
-  // Zeros and missing numbers alone, which are common, need no power.
-  if (signs(bases.usable) == 0) return bases.put(V{}, Integers<V>{}, r);
-  const Power<kind, V> power(bases.base, bases.exponent);
-  return bases.put(power.normal(), power.isNormal(), r);
+  return missingFirst(x, y, r, [](V x, V y, V& r) {
+    const Bases<V> bases(x, y);
+    if (signs(bases.usable) == 0) return bases.put(V{}, Integers<V>{}, r);
+    const Power<kind, V> power(bases.base, bases.exponent);
+    return bases.put(power.normal(), power.isNormal(), r);
+  });
 }
 inline I64 powxAgain(F64 x, F64 y, F64& r) { return powAgain<PowKind::powx>(x, y, r); }
 
@@ -54,8 +71,9 @@ inline I64 powToFloat(F64 x, F64 y, F64& r) {
   const I64 nearMiddle = (I64)(((U64)r - 0x0FFFFFF0) & 0x1FFFFFFF) < 0x20;
   return outside | nearMiddle | ((I64)r < (I64)constant<0x1p-126>);
 }
-inline I32 powxAgain(F32 x, F32 y, F32& r) {
+inline I32 powxInDoubles(F32 x, F32 y, F32& r) {
   const Bases<F32> bases(x, y);
+  if (signs(bases.usable) == 0) return bases.put(F32{}, I32{}, r);
   const F64 base[] = {widenLow(bases.base), widenHigh(bases.base)};
   const F64 exponent[] = {widenLow(bases.exponent), widenHigh(bases.exponent)};
   F64 low, high;
@@ -70,5 +88,6 @@ inline I32 powxAgain(F32 x, F32 y, F32& r) {
   const I32 served[] = {exact(base[0], exponent[0], low), exact(base[1], exponent[1], high)};
   return bases.put(narrow(low, high), evenLanes(served[0], served[1]), r);
 }
+inline I32 powxAgain(F32 x, F32 y, F32& r) { return missingFirst(x, y, r, powxInDoubles); }
 
 }  // namespace vecmath
