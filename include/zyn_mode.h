@@ -25,7 +25,10 @@ enum {
   ARQ_ERRMODE_NOERR = 0x2000,    /* nothing at all */
   ARQ_ERRMODE_DEFAULT = ARQ_ERRMODE_ERRNO | ARQ_ERRMODE_EXCEPT | ARQ_ERRMODE_CALLBACK,
 
-  FTZDAZ_ON = 0x280000, /* subnormal arguments and results count as zero, but in most complex functions */
+  /* Subnormal arguments and results count as zero. Most complex functions and LinearFrac of doubles take no
+     notice of it, nor do without increments Abs, _arqdLn_26, _arqdErfcInv_50, _arqdErfcInv_26, and CdfNormInv
+     but for _arqdCdfNormInv. */
+  FTZDAZ_ON = 0x280000,
   FTZDAZ_OFF = 0x140000,
 
   ARQ_TRAP_INVALID = 0x1000000,
