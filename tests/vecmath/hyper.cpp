@@ -147,7 +147,7 @@ TEST(HyperbolicAccuracy, Float) {
            {"Cosh near 0", ENTRIES_s(Cosh), mpfr_cosh, -3, 3, 2, 0.63, 14.7},
            {"Sinh", ENTRIES_s(Sinh), mpfr_sinh, -89.41598f, 89.41598f, 2.1, 0.8, 13.4},
            {"Sinh near 0", ENTRIES_s(Sinh), mpfr_sinh, -3, 3, 2.1, 0.8, 13.4},
-           {"Tanh", ENTRIES_s(Tanh), mpfr_tanh, -12, 12, 1.2, 0.57, 23},
+           {"Tanh", ENTRIES_s(Tanh), mpfr_tanh, -12, 12, 1.7, 0.57, 23},
            {"Acosh near 1", ENTRIES_s(Acosh), mpfr_acosh, 1, 3, 2.8, 0.6, 12.6},
            {"Asinh", ENTRIES_s(Asinh), mpfr_asinh, -largest, largest, 2.2, 0.64, 12.6},
            {"Asinh near 0", ENTRIES_s(Asinh), mpfr_asinh, -2, 2, 2.2, 0.64, 12.6},

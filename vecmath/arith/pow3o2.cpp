@@ -1,6 +1,6 @@
 // x^(3/2).
 //
-//   float    HA 1.3 ulp, LA 2.7 ulp, EP 2^-11.9
+//   float    HA 1.3 ulp, LA 2.93 ulp at 3.743617, EP 2^-11.9
 //   double   HA 0.57 ulp, LA 2.6 ulp, EP 2^-34.4
 //
 // It is x sqrt(x), with the root from the processor's estimate y0 of its reciprocal. HA has a table for

@@ -15,9 +15,9 @@ namespace vecmath {
 enum class X87 { asFound, precision53, precision64 };
 enum class Sse { byMode, noFlush, asFound };
 
-// The exceptions that tell of wrong results: invalid operations, divisions by zero and overflows. Their flags
-// are kept as a call finds them, so that those raised on the way to a result that nobody takes can be taken
-// back.
+// The flags of the exceptions that tell of a wrong result: invalid operations, divisions by zero, overflows.
+// It begins with those that the caller has already. drop() takes back what was raised since, for results that
+// nobody uses, and keep() makes what is raised by then stay.
 struct Exceptions {
   unsigned mxcsr;
   Exceptions() { asm volatile("stmxcsr %0" : "=m"(mxcsr)); }

@@ -1,7 +1,7 @@
 // atanh x = ln(1 + 2a / (1 - a)) / 2, a = |x|, with the sign of x
 //
 //   float   HA  0.58 ulp   LA  2.2 ulp   EP  2^-12.8
-//   double  HA  0.72 ulp   LA  2.1 ulp   EP  2^-35.0
+//   double  HA  0.72 ulp   LA  2.27 ulp at 0.74095611007980478   EP  2^-35.0
 #include "vecmath/frame/dispatch.hpp"
 #include "vecmath/hyper/inverse.hpp"
 

@@ -2,7 +2,7 @@
 // nearest of some points. That is small beside them, and its rounding hardly counts.
 //
 //   float   HA  0.56 ulp   32 points, degree 5
-//           LA  1.5 ulp    by e^2x - 1. EP is the same
+//           LA  1.54 ulp   at 0.54682052; by e^2x - 1. EP is the same
 //   double  HA  0.55 ulp   217 points, degree 7
 //           LA  0.84 ulp   without what the table knows beyond a double. EP is the same
 #include <cmath>

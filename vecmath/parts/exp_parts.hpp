@@ -21,7 +21,8 @@ template <class V, int N>
 constexpr int exponentPlace = std::numeric_limits<typename Lanes<V>::Element>::digits - 1 -
                               std::countr_zero(unsigned{N});
 
-// 2^(k/N), with an error of half a unit. Row j of this column is short of j in the place where k is added.
+// 2^(k/N), with an error of half a unit. Here all of k is added, its row j included, which reaches into the
+// fraction: the numbers in this column have their j subtracted there beforehand.
 template <const auto& column, class V>
 V power(V shifted) {
   constexpr int N = rowsOf<column>;
