@@ -43,6 +43,7 @@ TEST(Flags, OfDoublesOutsideTheRange) {
       {{_arqdAtanpi_50, _arqdAtanpi_50, _arqdAtanpi_26}, -1e200, 0},
       {{_arqdTanpi, _arqdTanpi, _arqdTanpi}, 0.5, 0},
       {{_arqdTand, _arqdTand, _arqdTand}, 90, 0},
+      {{_arqdExpInt1, _arqdExpInt1_50, _arqdExpInt1_50}, 1e100, 0},
   };
   for (const auto& c : cases)
     for (const auto function : c.functions)

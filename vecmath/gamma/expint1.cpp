@@ -38,7 +38,8 @@ Pair<F64> logarithm(F64 x) {
 // x - x^2/4 + ... - gamma - ln x for 0 < x < 1/16
 F64 bySeries(F64 x) {
   const Pair<F64> ln = explog::lnInParts(x), most = addSmaller(-ln.high, constant<-0.5772156649015329>);
-  const F64 seen = max(x, constant<0x1p-70>);  // smaller numbers change nothing beside gamma
+  // Smaller numbers change nothing beside gamma, and the powers of larger ones would overflow in vain.
+  const F64 seen = min(max(x, constant<0x1p-70>), constant<firstPoint>);
   const F64 series = seen * horner<1.0, -1 / 4.0, 1 / 18.0, -1 / 96.0, 1 / 600.0, -1 / 4320.0, 1 / 35280.0,
                                    -1 / 322560.0, 1 / 3265920.0>(seen);
   return most.high + (series + (most.low - ln.low));
