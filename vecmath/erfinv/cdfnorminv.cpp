@@ -20,6 +20,7 @@ enum Form { unit, strided };
 template <class V, Form form>
 struct CdfNormInv : Kernel {
   using T = typename Lanes<V>::Element;
+  static constexpr bool dropsExceptions = true;
   static constexpr auto name = form == unit ? "CdfNormInv" : "CdfNormInvI";
   static constexpr Sse sse = form == unit ? Sse::asFound : Sse::byMode;
   static Integers<V> again(V x, V& y) { return farOut<quantileTail>(x, y, constant<1.0>); }

@@ -15,6 +15,7 @@ namespace {
 template <class V>
 struct ErfcInv : Kernel {
   using T = typename Lanes<V>::Element;
+  static constexpr bool dropsExceptions = true;
   static constexpr char name[] = "ErfcInv";
   static Integers<V> again(V x, V& y) { return farOut<inverseErfcTail>(x, y, F64{}); }
   static int special(T x, T& y) { return erfcInv(x, y); }

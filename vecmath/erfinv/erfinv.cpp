@@ -17,6 +17,7 @@ template <class V>
 struct ErfInv : Kernel {
   static constexpr X87 x87 = X87::precision64;
   using T = typename Lanes<V>::Element;
+  static constexpr bool dropsExceptions = true;
   static constexpr char name[] = "ErfInv";
   static int special(T x, T& y) { return erfInv(x, y); }
   // Numbers from 1 on, and those that 1 - |x| would lose. 0 is common, and right without care.

@@ -17,6 +17,7 @@ template <class Unit>
 struct Acos : Kernel {
   using V = typename Unit::V;
   using T = typename Unit::T;
+  static constexpr bool dropsExceptions = true;
   static constexpr const char* name = Unit::radians ? "Acos" : "Acospi";
   static int special(T x, T& y) { return halfAngleSpecial(x, y); }
   static auto outside(const HalfAngle<V>& half) { return ~(half.a <= 1); }
