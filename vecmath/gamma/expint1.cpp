@@ -114,6 +114,7 @@ struct ExpInt1FloatEP : ExpInt1<F32> {
   }
 };
 struct ExpInt1DoubleEP : ExpInt1<F64> {
+  static constexpr bool dropsExceptions = true;
   static auto again(F64 x, F64& y) { return Exact<F64>::eval(x, y); }
   static I64 eval(F64 x, F64& y) {
     y = withLogarithm(x) - explog::lnLA(x);
