@@ -16,6 +16,13 @@ struct Observations {
   T& operator()(std::int64_t j, std::int64_t i) const {
     return values[j * variableStep + i * observationStep];
   }
+  // Value i of one variable. Loops that write integers take this copy: these may be the steps above for all
+  // that the compiler knows, and would be read again for each value.
+  auto variable(std::int64_t j) const {
+    return [first = values + j * variableStep, step = observationStep](std::int64_t i) {
+      return first[i * step];
+    };
+  }
 };
 
 // Some entries look at the bits of a storage word, rows first, others compare it whole.

@@ -19,8 +19,9 @@ class AbsoluteDeviations {
   std::int32_t medians() const {
     T* const results = task_.values<T>(SSParamMedianAbsoluteDeviation);
     return forVariables<Key<T>>([&](std::int64_t j, Key<T>* keys) {
-      const T center = median<T>(keys, x_.n, [&](std::int64_t i) { return x_(j, i); });
-      results[j] = median<T>(keys, x_.n, [&](std::int64_t i) { return std::fabs(x_(j, i) - center); });
+      const auto value = x_.variable(j);
+      const T center = median<T>(keys, x_.n, value);
+      results[j] = median<T>(keys, x_.n, [=](std::int64_t i) { return std::fabs(value(i) - center); });
       return SSStatusOk;
     });
   }

@@ -89,7 +89,8 @@ class Quantiles {
     end = std::unique(ranks.data(), end);
     runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
       Key<T>* const keys = scratch.data() + thread * x.n;
-      for (std::int64_t i = 0; i < x.n; ++i) keys[i] = keyOf(x(variables[place], i));
+      const auto value = x.variable(variables[place]);
+      for (std::int64_t i = 0, n = x.n; i < n; ++i) keys[i] = keyOf(value(i));
       select(keys, 0, x.n, ranks.data(), end - ranks.data());
       for (std::int64_t r = 0; r < orderCount_; ++r) {
         const Position<T> at(orders_[r], x.n);

@@ -115,10 +115,12 @@ class Search {
   std::int32_t measureFromMedian() const {
     T *const center = center_.data(), *const spread = scatter_.data();
     std::int32_t status =
-        weights_ ? weightedQuantiles(x_, weights_, T(0.5), center) : medians(x_, services_, center, x_);
+        weights_ ? weightedQuantiles(x_, weights_, T(0.5), center)
+                 : medians(x_, services_, center, [&](std::int64_t j) { return x_.variable(j); });
     if (!status)
-      status = medians(x_, services_, spread,
-                       [&](std::int64_t j, std::int64_t i) { return std::fabs(x_(j, i) - center[j]); });
+      status = medians(x_, services_, spread, [&](std::int64_t j) {
+        return [value = x_.variable(j), c = center[j]](std::int64_t i) { return std::fabs(value(i) - c); };
+      });
     if (status) return status;
     runShares(services_, threads_, x_.n, [&](std::int64_t first, std::int64_t end, std::int64_t) {
       constexpr std::int64_t block = 256;
