@@ -3,7 +3,9 @@
 //
 // The caller's array holds the subset all along: the weight of each member, and 0 for the others.
 #include <atomic>
+#include <bit>
 #include <cmath>
+#include <limits>
 
 #include "stats/basic/mean.hpp"
 #include "stats/order/medians.hpp"
@@ -36,6 +38,29 @@ struct OutlierParams {
   OutlierParams() = default;
 };
 
+// The subsets may come round again and again: a variable that hardly ever changes is constant in one of them,
+// which then passes over it, and changes in the next, which doesn't. The largest of the round is taken.
+class Circle {
+ public:
+  explicit Circle(double beta) : beta_(beta) {}
+
+  bool atLargest(double size) {
+    largest_ = std::max(largest_, size);
+    closed_ = closed_ || near(size, mark_);
+    if (closed_) return near(size, largest_);
+    if (std::has_single_bit(++steps_)) mark_ = largest_ = size;  // so that rounds of any length are found
+    return false;
+  }
+
+ private:
+  const double beta_;  // less of a change counts as none
+  unsigned steps_ = 0;
+  double mark_ = 0, largest_ = 0;
+  bool closed_ = false;
+
+  bool near(double size, double other) const { return std::fabs(size - other) < beta_ * other; }
+};
+
 template <class T>
 class Search {
  public:
@@ -56,18 +81,20 @@ class Search {
     if (const std::int32_t status =
             params.start == startMahalanobis ? measureFromMean(weights_, nothing) : measureFromMedian())
       return status;
-    // Of data with few different values the closest may all be the same, and tell nothing of a spread.
     std::int64_t size = 5 * x_.p;
-    for (chooseClosest(size); size < x_.n && !membersVary(); chooseClosest(size))
-      size = std::min(2 * size, x_.n);
+    chooseClosest(size);
+    // Of data with few different values the closest may all be the same, and tell nothing of a spread.
+    if (const T distance = distanceOfChanges(); distance > 0)
+      size = chooseWithin(std::nextafter(distance, most), 0, x_.n);
 
     const T p = x_.p, n = x_.n, h = (1 + p + n) * T(0.5);
     const T chi = std::sqrt(static_cast<T>(__ebodChi2ICDF(x_.p, 1 - double(params.alpha))));
     const T correction = ((1 + p) / (n - p) + 1) + 2 / ((n - 1) - 3 * p);
-    // The subset may alternate between two sizes for ever.
     constexpr int patience = 1000;
     bool widened = false;
+    Circle circle(params.beta);
     for (int tries = 0; tries < patience; ++tries) {
+      if (tries > 0 && membersAreEqual()) break;  // whoever has other values is far out
       const T before = size, bound = (std::max(T(0), (h - before) / (h + before)) + correction) * chi;
       std::atomic<std::int64_t> within = 0;
       if (const std::int32_t status = measureFromMean(members_, [&](std::int64_t first, std::int64_t end) {
@@ -76,7 +103,10 @@ class Search {
         return status;
       size = within;
       if (size >= x_.n) break;
-      if (std::fabs(size - before) / before >= params.beta) continue;
+      if (std::fabs(size - before) / before >= params.beta) {
+        if (circle.atLargest(size)) break;
+        continue;
+      }
       // Few members may by chance lie so close together that they find nobody else. Since most observations
       // are no outliers, the search then goes on from a little more than half of them.
       if (widened || size >= x_.n / 2) break;
@@ -88,6 +118,7 @@ class Search {
   }
 
  private:
+  static constexpr T most = std::numeric_limits<T>::max();
   const Observations<const T> x_;
   const T* const weights_;
   const zyn_threading* const services_;
@@ -104,9 +135,14 @@ class Search {
     T *const scatter = scatter_.data(), sums[2];
     std::int32_t status =
         estimateMean(x_, weights, BasicMethod::rawMoments, services_, center_.data(), scatter, sums);
+    if (status) return status;
     const T factor = 1 / (sums[0] - sums[1] / sums[0]);
-    for (std::int64_t k = 0; !status && k < x_.p * x_.p; ++k) scatter[k] *= factor;
-    if (!status) status = invertInUnits(x_.p, scatter);
+    for (std::int64_t k = 0; k < x_.p * x_.p; ++k) scatter[k] *= factor;
+    // Rounding may leave equal values a variance, by which all others would be far out.
+    for (std::int64_t j = 0; j < x_.p; ++j)
+      if (isConstant(j, weights))
+        for (std::int64_t k = 0; k < x_.p; ++k) scatter[j + k * x_.p] = scatter[k + j * x_.p] = 0;
+    status = invertInUnits(x_.p, scatter);
     return status ? status
                   : measureAll(x_, {center_.data(), scatter}, threads_, services_, distances_.data(), then);
   }
@@ -154,20 +190,38 @@ class Search {
     }
   }
 
-  // Whether every variable that varies does so among the members
-  bool membersVary() const {
-    std::int64_t member = 0;
-    while (member < x_.n - 1 && members_[member] == 0) ++member;
-    for (std::int64_t j = 0; j < x_.p; ++j) {
-      bool varies = false, membersVary = false;
-      for (std::int64_t i = 0; i < x_.n && !membersVary; ++i)
-        if (x_(j, i) != x_(j, member)) {
-          varies = true;
-          membersVary = members_[i] != 0;
-        }
-      if (varies && !membersVary) return false;
-    }
+  // The first observation with a weight, or the last of all
+  std::int64_t firstOf(const T* weights) const {
+    std::int64_t i = 0;
+    while (weights && i < x_.n - 1 && weights[i] == 0) ++i;
+    return i;
+  }
+  // Whether all observations with a weight have the same value
+  bool isConstant(std::int64_t j, const T* weights) const {
+    const std::int64_t first = firstOf(weights);
+    for (std::int64_t i = first + 1; i < x_.n; ++i)
+      if (x_(j, i) != x_(j, first) && (!weights || weights[i] != 0)) return false;
     return true;
+  }
+  bool membersAreEqual() const {
+    std::int64_t j = 0;
+    while (j < x_.p && isConstant(j, members_)) ++j;
+    return j == x_.p;
+  }
+
+  // Up to where the subset has to reach so that no variable is constant in it but those that always are; 0 if
+  // it does.
+  T distanceOfChanges() const {
+    const std::int64_t member = firstOf(members_);
+    T farthest = 0;
+    for (std::int64_t j = 0; j < x_.p; ++j) {
+      if (!isConstant(j, members_)) continue;
+      T nearest = most;
+      for (std::int64_t i = 0; i < x_.n; ++i)
+        if (x_(j, i) != x_(j, member)) nearest = std::min(nearest, distances_[i]);
+      if (nearest < most) farthest = std::max(farthest, nearest);
+    }
+    return farthest;
   }
 
   // Settles which of some observations belong to the subset, and counts them.

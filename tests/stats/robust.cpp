@@ -161,6 +161,41 @@ TYPED_TEST(Robust, FewDifferentValues) {
   EXPECT_EQ(covariance[8], 0);
 }
 
+// The observations close to the median may all have the same value.
+TYPED_TEST(Robust, OneVariableWithFewDifferentValues) {
+  using T = TypeParam;
+  for (const int n : {300, 10000})
+    for (const int zeros : {1, 2, 97}) {  // for each one
+      std::mt19937 random(1);
+      StatsTask<T> data(1, n, SSStorageRows,
+                        [&](auto, auto i) { return i % 50 == 7 ? 30 + i % 3 : random() % (zeros + 1) == 0; });
+      auto& weights = data.array(SSParamOutlierWeights, n);
+      ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection),
+                0);
+      for (int i = 0; i < n; ++i)
+        EXPECT_EQ(weights[i], data(0, i) == 0 || (data(0, i) == 1 && zeros < 10))
+            << i << " of " << n << ", " << zeros;
+    }
+}
+
+// The subset without those who answered yes takes them in again, since all its members said no, and the one
+// with them drops them. It must end with them.
+TYPED_TEST(Robust, AnAnswerThatFewGiveMakesNoOutlier) {
+  using T = TypeParam;
+  for (const double no : {0., 0.1}) {
+    std::mt19937 random(1);
+    std::normal_distribution<double> normal;
+    StatsTask<T> data(5, 20000, SSStorageRows,
+                      [&](auto j, auto) { return j == 0 ? no + (random() % 10 == 0) : normal(random); });
+    auto& weights = data.array(SSParamOutlierWeights, data.n);
+    ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+    int yes = 0, outliers = 0;
+    for (std::int64_t i = 0; i < data.n; ++i)
+      if (data(0, i) > 0.5) ++yes, outliers += weights[i] == 0;
+    EXPECT_LT(outliers, 0.1 * yes) << no;
+  }
+}
+
 TYPED_TEST(Robust, CovarianceIsThatOfTheCleanPart) {
   using T = TypeParam;
   for (const std::int64_t p : {1, 2, 6})
