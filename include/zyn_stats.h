@@ -357,14 +357,16 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
 SSCompute _ebodSSBasic, _ebosSSBasic;
 
 /* Order statistics. Results of quantiles, order statistics and sorting stand one after another for the
-   selected variables only; all others at the variable's own index. Quantiles and Sort rank NaNs above
+   selected variables only; all others at the variable's own index. In SSStorageColumns, sorted values have p
+   places for each rank all the same, of which the last stay as they are. Quantiles and Sort rank NaNs above
    infinity, or below -infinity when their sign bit is set, as it is in the result of 0.0 / 0.0. */
 
 /* Quantiles, and the sorted observations that they lie between: order 0.5 of 1, 2, 3, 4 is 2.5. */
 SSCompute _ebodSSQuantiles, _ebosSSQuantiles;
 /* The first of the quantile orders, with the weights of the observations, for every variable. It may lie
-   between two values, in proportion to the weights: 10 and 20 with weights 1 and 3 have the median 13.3. A
-   weight that is no number leaves a NaN. */
+   between two values, in proportion to the weights: 10 and 20 with weights 1 and 3 have the median 13.3.
+   Leave observations out rather than give them the weight 0, which may still move the result. A weight that
+   is no number leaves a NaN. */
 SSCompute _ebodSSWMedian, _ebosSSWMedian;
 /* Sorted copies; in place when they are to stand where the observations are. */
 SSCompute _ebodSSSort, _ebosSSSort;
@@ -426,8 +428,9 @@ SSCompute _ebodSSRobustCovariance, _ebosSSRobustCovariance;
 /* SSParamGroupIndices gives every observation a group, from 0 on. The pooled mean is that of all
    observations, the pooled covariance the mean of the groups' covariances, each by its degrees of freedom.
    For groups whose entry in SSParamGroupCovarianceIndices is 1, and not 0, there are means and covariances
-   too, one group after another. Packed matrices hold the selected variables only. Threads serve more than 10
-   variables, a group each; the last digits of pooled results may then differ from call to call. */
+   too, one group after another. Packed matrices hold the selected variables only, but that of the next group
+   begins p (p + 1) / 2 values further on all the same. Threads serve more than 10 variables, a group each;
+   the last digits of pooled results may then differ from call to call. */
 SSCompute _ebodSSPooledCovariance, _ebosSSPooledCovariance;
 
 /* What is left of the covariance of some variables, marked 1 in SSParamPartialCovIndices, when others, marked
@@ -478,8 +481,8 @@ float __ebosLn(float x);
 
 double __ebodLGamma(double x); /* ln |Gamma(x)| */
 
-/* The chi-square distribution with df degrees of freedom, its density, and its quantiles. Where the density
-   underflows, vector mathematics reports it. */
+/* The chi-square distribution with df degrees of freedom, its density to nine digits, and its quantiles,
+   which lose digits for orders below 1e-6. Where the density underflows, vector mathematics reports it. */
 double __ebodChi2CDF(double df, double x);
 double __ebodChi2PDF(double df, double x);
 double __ebodChi2ICDF(double df, double p);
