@@ -77,6 +77,13 @@ struct BinomialHat {
 
   // The probability of y by that of y - 1
   Real stepTo(std::int32_t trials, Real y) const { return (Real(trials) + 1) * odds / y - odds; }
+  // What `above` and `below` would have for y
+  Real ratio(std::int32_t trials, Real y) const {
+    double r = 1;
+    for (Real i = mode; i < y;) r *= stepTo(trials, i += 1);
+    for (Real i = mode; i > y; i -= 1) r /= stepTo(trials, i);
+    return static_cast<Real>(r);
+  }
 };
 
 template <class Real>
@@ -134,7 +141,8 @@ class Rejection {
 
   void test(Piece& piece) const {
     std::int32_t far[mostPairs];
-    const std::int32_t count = near_.test(piece, 0, far);
+    std::int32_t count = near_.test(piece, 0, far);
+    if (known_ == 0) count = testNear(piece, far, count);
     if (count == 0) return;
     Real lnV[mostPairs];
     for (std::int32_t j = 0; j < count; ++j)  // heights of 0 and less lie below every ratio
@@ -144,9 +152,22 @@ class Rejection {
       if (const std::int32_t k = far[j]; !acceptsFar(piece.x[k], piece.v[k], lnV[j])) piece.x[k] = -1;
   }
 
+  // Settles the candidates near the mode where no ratios are known, and leaves the others in the list.
+  std::int32_t testNear(Piece& piece, std::int32_t* listed, std::int32_t count) const {
+    std::int32_t left = 0;
+    for (std::int32_t j = 0; j < count; ++j) {
+      const std::int32_t k = listed[j];
+      if (std::abs(piece.x[k] - hat_.mode) > reach)
+        listed[left++] = k;
+      else if (piece.v[k] > hat_.ratio(trials_, piece.x[k]))
+        piece.x[k] = -1;
+    }
+    return left;
+  }
+
   bool acceptsFar(Real y, Real v, Real lnV) const {
     const Real distance = std::abs(y - hat_.mode);
-    if (distance <= reach || distance >= Real(0.5) * hat_.variance - 1) return v <= ratioByWalking(y, v);
+    if (distance >= Real(0.5) * hat_.variance - 1) return v <= ratioByWalking(y, v);
     const Real w = hat_.inverseVariance;
     const Real rho = distance * w * (((distance / 3 + Real(0.625)) * distance + Real(1) / 6) * w + Real(0.5));
     const Real normal = -(distance * w) * (distance * Real(0.5));
@@ -161,8 +182,8 @@ class Rejection {
   }
   Real ratioByWalking(Real y, Real v) const {
     const bool isAbove = y > hat_.mode;
-    Real ratio = known_ == 0 ? 1 : (isAbove ? hat_.above : hat_.below)[reach - 1];
-    Real i = hat_.mode + Real(isAbove ? known_ : -known_);
+    Real i = hat_.mode + Real(isAbove ? reach : -reach);
+    Real ratio = known_ == 0 ? hat_.ratio(trials_, i) : (isAbove ? hat_.above : hat_.below)[reach - 1];
     while (i < y && v <= ratio) ratio *= hat_.stepTo(trials_, i += 1);
     for (; i > y && v <= ratio; i -= 1) ratio /= hat_.stepTo(trials_, i);
     return ratio;
@@ -200,18 +221,34 @@ struct Table {
     for (std::int32_t j = k; j-- > 0;) p[j] += p[j + 1];  // from the small ones on
     for (std::int32_t j = 0; j < k; ++j) sums[j] = p[0] - p[j + 1];
   }
+  // The value of a number beyond all `count` sums
+  std::int32_t past(double u, std::int32_t trials, std::int32_t count) const {
+    double sum = sums[count - 1], p = sum - sums[count - 2];
+    std::int32_t y = count - 1;
+    while (y < trials && sum <= u && p > 0) sum += p *= a / ++y - odds;
+    return std::min(y, trials);
+  }
 };
 
-// Of the parameters that the last call had
+// The set-up that was made last
 struct Kept {
   static constexpr StreamChunkKey key = chunkBinomial;
   double trials = 0, p = 0;
   union {
     Table table;
     BinomialHat<float> hat;
-    char room[528];
+    char room[512];
   };
+  double lastTrials = 0, lastP = 0;  // of the last call, which may have done without a set-up
   Kept() : room() {}
+
+  // Whether a single number pays for a set-up: simulations may change the parameters at each call.
+  bool pays(std::int32_t n, std::int32_t ofTrials, double ofP) {
+    const bool comeAgain = lastTrials == ofTrials && lastP == ofP;
+    lastTrials = ofTrials;
+    lastP = ofP;
+    return n != 1 || comeAgain;
+  }
 
   bool isSound() const {
     if (trials == 0) return true;
@@ -229,28 +266,47 @@ struct Kept {
 };
 static_assert(sizeof(Kept) == 544);
 
+// One number without a table. The sums on the way are as good as the table's but for the last digits: a
+// number that is next to one of them gets the table after all, since its value must not depend on how it is
+// made.
+std::int32_t invertOnce(StreamHeader* stream, std::int32_t* r, std::int32_t trials, const Folded& of) {
+  constexpr double doubt = 1e-12;
+  double u;
+  const std::int32_t status = draw(stream, 1, &u);
+  if (status < 0) return status;
+  const double odds = of.p / of.q, a = (trials + 1.0) * odds;
+  double p = std::exp(trials * std::log1p(-of.p)), sum = p;
+  std::int32_t y = 0;
+  while (u > sum + doubt && y < trials) sum += p *= a / ++y - odds;
+  if (u >= sum - doubt) {
+    const Table table(trials, of);
+    const std::int32_t count = Table::count(trials, of.q);
+    y = searchOnce(table.sums, count, static_cast<std::int32_t>(trials * of.p), u);
+    if (y >= count) y = table.past(u, trials, count);
+  }
+  r[0] = y;
+  return status;
+}
+
 std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::int32_t trials, double p,
                     Kept& kept) {
   const Folded of(p);
   const double odds = of.p / of.q;
+  const std::int32_t count = Table::count(trials, of.q), mode = static_cast<std::int32_t>(trials * of.p);
+  const bool pays = kept.pays(n, trials, p);
   // The record may hold a hat in place of the table, for a probability that became this one when it was
   // rounded to float.
   if (kept.trials != trials || kept.p != p || kept.table.odds != odds ||
       kept.table.a != (trials + 1.0) * odds) {
+    if (!pays) return invertOnce(stream, r, trials, of);
     kept.table = Table(trials, of);
     kept.trials = trials;
     kept.p = p;
   }
-  const Table& table = kept.table;
-  const std::int32_t count = Table::count(trials, of.q), mode = static_cast<std::int32_t>(trials * of.p);
-  const auto past = [&](double u) {
-    double sum = table.sums[count - 1], p = sum - table.sums[count - 2];
-    std::int32_t y = count - 1;
-    while (y < trials && sum <= u && p > 0) sum += p *= table.a / ++y - table.odds;
-    return std::min(y, trials);
-  };
-  return make(
-      n, [&](std::int32_t n) { return invertSums<64, 1024>(stream, n, r, table.sums, count, mode, past); });
+  const auto past = [&](double u) { return kept.table.past(u, trials, count); };
+  return make(n, [&](std::int32_t n) {
+    return invertSums<64, 1024>(stream, n, r, kept.table.sums, count, mode, past);
+  });
 }
 
 std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::int32_t trials, double p,
@@ -260,8 +316,12 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
   if (trials >= 65536) return reject(stream, n, r, BinomialHat<double>(trials, p, known), trials, known);
   const float roundedP = static_cast<float>(p);
   const float mode = std::trunc(static_cast<float>(static_cast<float>(trials * Folded(p).p) + Folded(p).p));
+  const bool pays = kept.pays(n, trials, p);
   if (kept.trials != trials || kept.p != roundedP || kept.hat.mode != mode ||
       kept.hat.centre != mode + 0.5f) {
+    if (!pays)
+      return makeOne(
+          [&](std::int32_t n) { return reject(stream, n, r, BinomialHat<float>(trials, p, 0), trials, 0); });
     kept.hat = BinomialHat<float>(trials, p);
     kept.trials = trials;
     kept.p = roundedP;

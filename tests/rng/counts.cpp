@@ -95,6 +95,50 @@ TEST(Binomial, GivesTheSameHoweverARequestIsSplit) {
   }
 }
 
+// A single number of new parameters does without the table or the hat that the same call for several makes.
+TEST(Binomial, GivesTheSameWhenParametersChangeAtEachCall) {
+  const auto expectTheSame = [](const auto& stream, int n, double p) {
+    const Stream other(stream());
+    std::int32_t one, several[4];
+    ASSERT_EQ(_eboiRngBinomial(0, other, 4, several, n, p), 0);
+    ASSERT_EQ(_eboiRngBinomial(0, Stream(stream()), 1, &one, n, p), 0);
+    EXPECT_EQ(one, several[0]) << n << ' ' << p;
+  };
+  // Next to cumulative probabilities, the last digits of a table decide.
+  for (const auto& [n, p] : {Trials{20, 0.3}, {59, 0.5}, {1000000, 2e-5}}) {
+    double sum = 0;
+    for (int k = 0; k < std::min(n, 40); ++k) {
+      sum += std::exp(lnBinomial(n, p, k));
+      for (int ulps = -40; ulps <= 40; ++ulps)
+        expectTheSame([&] { return Chosen::stream({std::clamp(sum + ulps * 0x1p-53, 0.0, 1.0)}); }, n, p);
+    }
+  }
+  for (int k = 0; k < 20000; ++k) {
+    const std::uint32_t seed = k;
+    expectTheSame([&] { return Stream(BrngPhilox4x32x10, {seed}); }, 70 + k % 3000, 0.45);
+  }
+}
+
+// The last set-up for large numbers is remembered from call to call.
+TEST(Counts, TakeTurns) {
+  constexpr std::int32_t n = 200, half = 50000000;
+  using Draw = int (*)(const Stream& s, int n, std::int32_t* r, int which);
+  const Draw draws[] = {
+      [](auto& s, int n, auto* r, int which) { return _eboiRngPoisson(0, s, n, r, 1e6 + which); },
+      [](auto& s, int n, auto* r, int which) { return _eboiRngNegbinomial(0, s, n, r, 50 + which, 1e-4); },
+      [](auto& s, int n, auto* r, int which) {
+        return _eboiRngHypergeometric(0, s, n, r, 2 * half, half, half / 5 << which);
+      }};
+  for (const Draw draw : draws) {
+    const Stream streams[] = {Stream(BrngMT19937, {1}), Stream(BrngMT19937, {2})};
+    std::int32_t all[2][n], turns[2][n];
+    for (const int which : {0, 1}) ASSERT_EQ(draw(Stream(streams[which]), n, all[which], which), 0);
+    for (int k = 0; k < n; ++k)
+      for (const int which : {0, 1}) ASSERT_EQ(draw(streams[which], 1, &turns[which][k], which), 0);
+    EXPECT_TRUE(std::ranges::equal(all[0], turns[0]) && std::ranges::equal(all[1], turns[1]));
+  }
+}
+
 // Callers may have exceptions trap. The mode is 31, nearer to 0 than the ratios reach.
 TEST(Binomial, DividesByNoZero) {
   std::int32_t r;
