@@ -14,6 +14,7 @@ constexpr double largestCount = 2147483520;
 struct FailuresShape {
   double a, p, q;
   FailuresShape(double a, double p) : a(a), p(p), q(1 - p) {}
+  bool operator==(const FailuresShape&) const = default;
   double mean() const { return a * q / p; }
   // The probability of k + 1 by that of k
   double stepFrom(double k) const { return q * (a + k) / (k + 1); }

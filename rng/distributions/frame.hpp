@@ -3,6 +3,7 @@
 #pragma once
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 #include "common/simd.hpp"
 #include "common/widest.hpp"
@@ -121,6 +122,21 @@ const SetUp& remembered(P... parameters) {
     last.isKept = PlainRegisters::areGiven;
   }
   return last.setUp;
+}
+
+// The same for a SetUp(parameters) that is too large for the storage that each thread has of the library;
+// null when there is no memory for it.
+template <class SetUp, class P>
+const SetUp* rememberedApart(const P& parameters) {
+  struct Last {
+    P of;
+    SetUp setUp;
+    bool isKept;
+  };
+  static thread_local std::unique_ptr<Last> last;
+  if (!last || !last->isKept || !PlainRegisters::areGiven || !(last->of == parameters))
+    last.reset(new (std::nothrow) Last{parameters, SetUp(parameters), PlainRegisters::areGiven});
+  return last ? &last->setUp : nullptr;
 }
 
 // Powers x^exponent

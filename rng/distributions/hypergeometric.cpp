@@ -29,6 +29,8 @@ struct Folded {
     sign = isRest == isOther ? 1 : -1;
   }
 
+  bool operator==(const Folded&) const = default;
+
   template <class Real>
   Real mode() const {
     return std::trunc(Real(marked + 1) * Real(drawn + 1) / Real(population + 2));
@@ -290,7 +292,10 @@ std::int32_t generate(StreamHeader* stream, std::int32_t n, std::int32_t* r, con
     return table ? invert(stream, n, r, *table) : RngStatusNoMemory;
   }
   // Floats no longer tell the values apart well enough.
-  if (of.mode<float>() >= 0x1p22f) return reject(stream, n, r, SampleHat<double>(of), of);
+  if (of.mode<float>() >= 0x1p22f) {
+    const auto* const hat = rememberedApart<SampleHat<double>>(of);
+    return hat ? reject(stream, n, r, *hat, of) : RngStatusNoMemory;
+  }
   const auto* const hat = kept<KeptHat>(stream, parameters, sizeof(KeptHat),
                                         [&](KeptHat* hat) { new (&hat->hat) SampleHat<float>(of); });
   return hat ? reject(stream, n, r, hat->hat, of) : RngStatusNoMemory;
