@@ -43,7 +43,7 @@ class Batch {
     const std::int64_t count = together(x);
     const std::int64_t moments =
         !isMany(x, n) ? 0
-                      : PowerSums<T>::scratch(count) +
+                      : std::max(PowerSums<T>::scratch(1), PowerSums<T>::scratch(count)) +
                             (weighted && PowerSums<T>::needsWeightOfValues(count) ? n * count + spill : 0);
     return std::max(moments, !matrix ? 0
                              : x.p <= FewProducts<T>::most
@@ -51,13 +51,14 @@ class Batch {
                                  : Deviations<T>::scratch(x.p));
   }
 
-  // Takes observations into a state that has none yet. False, and the state as it was, if sums overflow where
-  // the running means of one pass may not.
+  // Takes observations into a state that has none yet. False, and the state as it was, if the recurrence of one
+  // pass must do it: central sums of few observations, and sums that overflow.
   bool fold(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
             const Running<T>& running, T* scratch) const {
     while (weights && first < end && weights[first] == 0) ++first;
     if (first == end) return true;
     const std::int64_t n = end - first;
+    if (method_ == BasicMethod::onePass && central_ && !isMany(x, n)) return false;
     sumWeights(weights, first, end, isMany(x, n), running, scratch);
     if (isMany(x, n) && !readsOnce(x, weights))
       foldMany(x, weights, first, end, running, scratch);
