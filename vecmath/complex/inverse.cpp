@@ -153,7 +153,7 @@ struct AtanhOf {
 };
 
 template <class V>
-using Acos = Elementary<V, Everywhere<AcosOf>, 3>;
+using Acos = Elementary<V, Everywhere<AcosOf>>;
 template <class V>
 using Asin = Elementary<V, Everywhere<AsinOf>>;
 template <class V>
