@@ -182,10 +182,14 @@ template <class K>
 struct ByConjugateEP : ByConjugateAgain<K> {
   using typename ByConjugate<K>::Number;
   static void run(int n, Strided<const Number> a, Strided<const Number> b, Strided<Number> r) {
-    if (a.base == b.base && a.increment == b.increment)
-      Call<OwnConjugate<ByConjugate<K>>>{{}, {a}, {r}}.run(n);
-    else
-      Call<ByConjugateAgain<K>>{{}, {a, b}, {r}}.run(n);
+    if (a.base == b.base && a.increment == b.increment) return withItself(n, a, r);
+    Call<ByConjugateAgain<K>>{{}, {a, b}, {r}}.run(n);
+  }
+
+ private:
+  // Beside the other way it would cost short calls 5 ns.
+  [[gnu::noinline]] static void withItself(int n, Strided<const Number> a, Strided<Number> r) {
+    Call<OwnConjugate<ByConjugate<K>>>{{}, {a}, {r}}.run(n);
   }
 };
 
