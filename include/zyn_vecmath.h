@@ -212,7 +212,8 @@ ZYN_REAL(ExpInt1)
    Products and quotients of doubles are rounded correctly, but for those of _26: each part is the double nearest
    to the exact one. That takes three to eight times as long as _26 does. Div of lowest accuracy treats no number as
    special: where the square of b overflows or is 0 it gives zeros, infinities or NaNs, and where that is subnormal
-   it loses digits.
+   it loses digits. Mul of lowest accuracy keeps an infinity that one of its four products gives, even where the
+   exact sum is finite.
 
    The only error that is reported is an overflow, that is, an infinite part from finite arguments:
 

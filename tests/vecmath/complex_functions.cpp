@@ -134,6 +134,7 @@ TEST(ComplexFunctions, PartsOfAnySize) {
   }
   auto functions = inverse<zyn_complex16>();
   functions.push_back({"Ln", ACCURACIES_z(Ln), mpc_log, 0.51});
+  functions.push_back({"Sqrt", ACCURACIES_z(Sqrt), mpc_sqrt, 0.505});
   sweep(functions, {any, beside, besideOne});
 }
 
@@ -233,6 +234,10 @@ TEST(ComplexFunctions, SquareRoot) {
   }
   for (const auto& z : {ofSizes<zyn_complex16>(-1070, 1023, 5000), ofSizes<zyn_complex16>(-3, 3, 5000)})
     EXPECT_TRUE(within(0.55, worstParts(_arqzSqrt, z, mpc_sqrt)));
+  // Imaginary parts that are just below the normal numbers, and must not be rounded twice
+  auto z = ofSizes<zyn_complex16>(0, 2, 5000);
+  for (auto& x : z) x.im = std::ldexp(x.im, -1022);
+  EXPECT_TRUE(within(0.505, worstParts(_arqzSqrt, z, mpc_sqrt)));
 }
 TEST(ComplexFunctions, Power) {
   const auto a = ofSizes<zyn_complex8>(-3, 3, 5000, 1), b = ofSizes<zyn_complex8>(-3, 2, 5000, 2);

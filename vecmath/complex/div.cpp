@@ -130,6 +130,7 @@ struct DivDouble : Kernel {
       r = openQuotient(a, b);
       return noError;
     }
+    if (isInfinite(r) && !hasNaN(r)) return overflow;  // which `again` has found
     using Long = TwoProducts<long double>;
     const Pair<long double> square = Long(b.re, b.re, b.im, b.im).exact;
     const auto quotient = [=](const Long& dividend) {

@@ -68,13 +68,6 @@ struct Everywhere : F {
       part = x * (F64)(one + power), back = (F64)(one - power + (branch & power >> 1));
     }
   };
-  // r times a power of two. A subnormal result is rounded a second time: where r lies halfway between two of
-  // them it can't tell which is right, and a NaN says so.
-  static F64 roundedOnce(F64 r, F64 back) {
-    const I64 forth = 2 * (I64)constant<1.0> - (I64)back, middle = forth - (1075ll << 52);
-    const F64 result = r * back, lost = abs(r - result * (F64)forth);
-    return select((I64)lost == middle, constant<std::numeric_limits<double>::quiet_NaN()>, result);
-  }
 };
 // ln |2z|
 inline F64 farSize(const Polar<Far>& z) {

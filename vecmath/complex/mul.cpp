@@ -93,6 +93,7 @@ struct MulDouble : Kernel {
       r = openProduct(a, b);
       return noError;
     }
+    if (isInfinite(r)) return overflow;  // which `again` has found
     const auto part = [](const TwoProducts<long double>& p) { return settled(toOdd(p.exact), p.plain); };
     r = rounded<double>({part({a.re, b.re, -a.im, b.im}), part({a.im, b.re, a.re, b.im})});
     return isInfinite(r) ? overflow : noError;

@@ -4,6 +4,7 @@
 //   float   HA 0.501 ulp      LA 2.5 ulp, in floats
 //   double  0.505 ulp
 #include "vecmath/complex/elementary.hpp"
+#include "vecmath/complex/scaled.hpp"
 
 namespace vecmath {
 
@@ -46,9 +47,34 @@ struct SqrtOf {
   static constexpr bool zerosAreOrdinary = true;
   template <class N>
   static C64 of(const C64& z) {
-    const N x = number<N>(abs(z.re)), y = number<N>(abs(z.im));
+    const C64 r = magnitudes<N>(abs(z.re), abs(z.im));
+    return placed(r.re, r.im, z);
+  }
+
+  static I32 serves(F32, F32) { return I32{}; }
+  static I64 serves(F64 x, F64 y) { return isToServe(x, y) & (max(abs(x), abs(y)) < 0x1p1023); }
+  // An even power of two brings the larger part next to 1. An imaginary part that is tiny beside the real one
+  // has a power of its own, since a part of the root is proportional to it; a tiny real part changes nothing.
+  static C64 anySize(const C64& z) {
+    constexpr std::int64_t exponent = 1ll << 52;
+    const auto isTiny = [](F64 x, F64 other) { return (I64)other - (I64)x > 200 * exponent; };
+    const auto evenPower = [](F64 x) { return (I64)x & 2046 * exponent; };
+    const auto nextToOne = [](F64 x, I64 power) { return x * (F64)(2045 * exponent - power); };
+    const F64 x = abs(z.re), y = abs(z.im), larger = max(x, y);
+    const I64 tiny = isTiny(y, x), power = evenPower(larger), own = evenPower(select(tiny, y, larger));
+    const C64 r = magnitudes<LongF64>(nextToOne(masked(~isTiny(x, y), x), power),
+                                      nextToOne(y, own) * select(tiny, constant<0x1p-300>, constant<1.0>));
+    const I64 half = (I64)((U64)power >> 1), back = half + 512 * exponent;
+    const F64 ownBack = max((F64)(own - half + 812 * exponent), constant<0x1p-1022>);
+    return placed(r.re * (F64)back, roundedOnce(r.im, select(tiny, ownBack, (F64)back)), z);
+  }
+
+ private:
+  template <class N>
+  static C64 magnitudes(F64 re, F64 im) {
+    const N x = number<N>(re), y = number<N>(im);
     const Root<N> root(timesPower(rootOfSquares(x, y) + x, 0.5));
-    return placed(sum(root.s), root.other(y), z);
+    return {sum(root.s), root.other(y)};
   }
 };
 
