@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "common/widest.hpp"
-#include "stats/basic/mean.hpp"
 #include "stats/common/sum.hpp"
 #include "stats/common/symmetric.hpp"
 #include "stats/order/select.hpp"
@@ -50,12 +49,19 @@ template <class T>
 std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& params,
                      const zyn_threading* services, T* mean, T* covariance) {
   const std::int64_t p = x.p, n = x.n, threads = threadsFor(p * n, services);
-  // Variables that never change or follow from others add nothing to distances.
+  // Variables that never change or follow from others add nothing to distances. Nor do those of which most
+  // values are the same: they would be constant in one round and not in the next, for ever.
   std::int64_t rank;
-  const Buffer<T> inverse(p * p);
-  if (!inverse) return SSStatusNoMemory;
-  std::copy_n(covariance, p * p, inverse.data());
-  if (const std::int32_t status = invertInUnits(p, inverse.data(), &rank)) return status;
+  const Buffer<T> inverse(p * p), first(p);
+  if (!inverse || !first) return SSStatusNoMemory;
+  for (std::int64_t j = 0; j < p; ++j) first[j] = covariance[j + j * p];
+  const auto invert = [&](std::int64_t* rank) {
+    for (std::int64_t k = 0; k < p; ++k)
+      for (std::int64_t j = 0; j < p; ++j)
+        inverse[j + k * p] = first[j] == 0 || first[k] == 0 ? 0 : covariance[j + k * p];
+    return invertInUnits(p, inverse.data(), rank);
+  };
+  if (const std::int32_t status = invert(&rank)) return status;
   const Biweight biweight = fitBiweight(rank, params.breakdown, params.rejection);
   const T inner = biweight.inner, width = biweight.width;
   // Distances are scaled so that the one of this rank, next to their median, is what it is for normal data.
@@ -69,9 +75,9 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
   const double accuracy = params.accuracy;
   double change = 2 * accuracy * accuracy;
   for (std::int64_t k = 0; k < params.iterations && change > accuracy * accuracy; ++k) {
-    std::int32_t status = invertInUnits(p, covariance);
+    std::int32_t status = k > 0 ? invert(nullptr) : std::int32_t{SSStatusOk};
     if (!status)
-      status = measureAll(x, {mean, covariance}, threads, services, distances.data(),
+      status = measureAll(x, {mean, inverse.data()}, threads, services, distances.data(),
                           [&](std::int64_t first, std::int64_t end) {
                             for (; first < end; ++first) keys[first] = keyOf(distances[first]);
                           });

@@ -7,10 +7,10 @@
 #include <cmath>
 #include <limits>
 
-#include "stats/basic/mean.hpp"
 #include "stats/order/medians.hpp"
 #include "stats/order/weighted.hpp"
 #include "stats/robust/distances.hpp"
+#include "stats/robust/scatter.hpp"
 #include "stats/robust/usable.hpp"
 #include "stats/util/inverse.hpp"
 
@@ -133,15 +133,10 @@ class Search {
   template <class F>
   std::int32_t measureFromMean(const T* weights, F then) const {
     T *const scatter = scatter_.data(), sums[2];
-    std::int32_t status =
-        estimateMean(x_, weights, BasicMethod::rawMoments, services_, center_.data(), scatter, sums);
+    std::int32_t status = estimateScatter(x_, weights, services_, center_.data(), scatter, sums);
     if (status) return status;
     const T factor = 1 / (sums[0] - sums[1] / sums[0]);
     for (std::int64_t k = 0; k < x_.p * x_.p; ++k) scatter[k] *= factor;
-    // Rounding may leave equal values a variance, by which all others would be far out.
-    for (std::int64_t j = 0; j < x_.p; ++j)
-      if (isConstant(j, weights))
-        for (std::int64_t k = 0; k < x_.p; ++k) scatter[j + k * x_.p] = scatter[k + j * x_.p] = 0;
     status = invertInUnits(x_.p, scatter);
     return status ? status
                   : measureAll(x_, {center_.data(), scatter}, threads_, services_, distances_.data(), then);
@@ -190,32 +185,19 @@ class Search {
     }
   }
 
-  // The first observation with a weight, or the last of all
-  std::int64_t firstOf(const T* weights) const {
-    std::int64_t i = 0;
-    while (weights && i < x_.n - 1 && weights[i] == 0) ++i;
-    return i;
-  }
-  // Whether all observations with a weight have the same value
-  bool isConstant(std::int64_t j, const T* weights) const {
-    const std::int64_t first = firstOf(weights);
-    for (std::int64_t i = first + 1; i < x_.n; ++i)
-      if (x_(j, i) != x_(j, first) && (!weights || weights[i] != 0)) return false;
-    return true;
-  }
   bool membersAreEqual() const {
     std::int64_t j = 0;
-    while (j < x_.p && isConstant(j, members_)) ++j;
+    while (j < x_.p && isConstant(x_, j, members_)) ++j;
     return j == x_.p;
   }
 
   // Up to where the subset has to reach so that no variable is constant in it but those that always are; 0 if
   // it does.
   T distanceOfChanges() const {
-    const std::int64_t member = firstOf(members_);
+    const std::int64_t member = firstWeighted(members_, x_.n);
     T farthest = 0;
     for (std::int64_t j = 0; j < x_.p; ++j) {
-      if (!isConstant(j, members_)) continue;
+      if (!isConstant(x_, j, members_)) continue;
       T nearest = most;
       for (std::int64_t i = 0; i < x_.n; ++i)
         if (x_(j, i) != x_(j, member)) nearest = std::min(nearest, distances_[i]);

@@ -61,8 +61,11 @@ class Start {
         keys_(threads_ * x.n),
         values_(threads_ * x.n),
         squares_(threads_ * x.n),
-        directions_(x.p * x.p) {}
-  explicit operator bool() const { return standard_ && keys_ && values_ && squares_ && directions_; }
+        directions_(x.p * x.p),
+        inverseScales_(x.p) {}
+  explicit operator bool() const {
+    return standard_ && keys_ && values_ && squares_ && directions_ && inverseScales_;
+  }
 
   std::int32_t run(T* mean, T* covariance) const {
     standardize();
@@ -74,7 +77,11 @@ class Start {
     const T bound = middle * static_cast<T>(__ebodChi2ICDF(p, 0.9)) / static_cast<T>(__ebodChi2ICDF(p, 0.5));
     std::int64_t count = 0;
     for (std::int64_t i = 0; i < x_.n; ++i) count += weights[i] = weights[i] < bound;
-    return estimateRobustly(x_, weights, T(1) / count, services_, mean, covariance);
+    const std::int32_t status = estimateRobustly(x_, weights, T(1) / count, services_, mean, covariance);
+    for (std::int64_t j = 0; j < x_.p; ++j)
+      if (inverseScales_[j] == 0)
+        for (std::int64_t k = 0; k < x_.p; ++k) covariance[j + k * x_.p] = covariance[k + j * x_.p] = 0;
+    return status;
   }
 
  private:
@@ -85,6 +92,7 @@ class Start {
   const Buffer<Key<T>> keys_;
   const Buffer<T> values_, squares_;  // of each thread
   const Buffer<T> directions_;        // the eigenvectors, by columns
+  const Buffer<T> inverseScales_;     // 0 for variables of which most values are the same
 
   T* standard(std::int64_t j) const { return standard_.data() + j * x_.n; }
   T* values(std::int64_t thread) const { return values_.data() + thread * x_.n; }
@@ -97,7 +105,7 @@ class Start {
       T* const variable = standard(j);
       for (std::int64_t i = 0; i < x_.n; ++i) variable[i] = x_(j, i);
       const Tau<T> tau = estimateTau(variable, x_.n, keys_.data() + thread * x_.n);
-      const T inverse = tau.inverseScale();
+      const T inverse = inverseScales_[j] = tau.inverseScale();
       for (std::int64_t i = 0; i < x_.n; ++i) variable[i] = (variable[i] - tau.location) * inverse;
     });
   }

@@ -245,6 +245,26 @@ TYPED_TEST(Robust, FurtherVariablesWithoutNews) {
   }
 }
 
+// Most answers are the same, whichever numbers stand for no and yes. The variable has its share in the
+// results, but no observation loses weight for it.
+TYPED_TEST(Robust, CovarianceWithAnAnswerThatFewGive) {
+  using T = TypeParam;
+  for (const double no : {0., 0.1}) {
+    std::mt19937 random(1);
+    std::normal_distribution<double> normal;
+    StatsTask<T> data(3, 5000, SSStorageRows, [&](auto j, auto i) {
+      return j == 0 ? no + (random() % 10 == 0) : i % 20 == 0 ? 50 : normal(random);
+    });
+    auto &mean = data.array(SSParamRobustMean, 3), &covariance = data.array(SSParamRobustCovariance, 9);
+    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+    EXPECT_NEAR(mean[0], no + 0.1, 0.01) << no;
+    EXPECT_NEAR(covariance[0], 0.1, 0.02) << no;
+    EXPECT_NEAR(mean[1], 0, 0.05) << no;
+    EXPECT_NEAR(covariance[4], 1, 0.15) << no;
+  }
+}
+
 TYPED_TEST(Robust, OneVariableInThreeUnits) {
   using T = TypeParam;
   Planted<T> data(3, 2000, 100, SSStorageRows);
