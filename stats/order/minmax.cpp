@@ -33,7 +33,9 @@ void scan(const T* values, std::int64_t n, T& low, T& high) {
   std::fill_n(lows, columns, low);
   std::fill_n(highs, columns, high);
   scan(values, n / columns, columns, lows, highs);
-  for (int j = 0; j < columns; ++j) lower(low, lows[j]), raise(high, highs[j]);
+  for (int half = columns / 2; half > 0; half /= 2)
+    for (int j = 0; j < half; ++j) lower(lows[j], lows[j + half]), raise(highs[j], highs[j + half]);
+  low = lows[0], high = highs[0];
   scan(values + n / columns * columns, n % columns, 1, &low, &high);
 }
 
