@@ -12,7 +12,8 @@
    split into calls the numbers stay the same. Only the last bits of some real numbers do not: doubles of
    WichmannHill differ in requests below 8 numbers, and those of quasi-random points with 64 and more
    dimensions in large requests where there is more than one processor. A stream serves one thread at a time.
-   Every routine that can fail returns 0 or a negative RngStatus. */
+   Every routine that can fail returns 0 or a negative RngStatus. Streams and arrays are not checked: a null
+   pointer crashes, but in __eboDeleteStream. */
 #pragma once
 #include <stdint.h>
 
@@ -171,14 +172,15 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
    accepted. Quasi-random streams suit only those that take one uniform number each; others join components of
    points, and get wrong distributions: for normal numbers take method 2. Continuous numbers are good to 7
-   digits, doubles too, but float chi-square numbers with few degrees of freedom to 4 or 5. Numbers made from a
-   uniform 0, which some generators give once in 2^26 floats, end where the logarithm of the smallest positive
-   number puts them.
+   digits, doubles too, but float chi-square numbers with few degrees of freedom to 4 or 5. Numbers made from
+   a uniform 0, which some generators give once in 2^26 floats, end where the logarithm of the smallest
+   positive number puts them.
 
    Streams of the caller's own numbers must have elements of the type of the results, but doubles for float
    beta numbers with a shape from 4096 on. What whole numbers need is said with them. */
 
-/* Numbers of [a, b), but about one float in 25 million is rounded to b. One uniform number each. */
+/* Numbers of [a, b), but about one float in 25 million is rounded to b. One uniform number each. The length
+   b - a must be a finite number. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
 int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float b);
 
@@ -195,7 +197,8 @@ enum {
   RNG_STORAGE_PACKED = 1,  /* by columns, without what stands above the diagonal */
   RNG_STORAGE_DIAGONAL = 2 /* the diagonal alone: independent components */
 };
-/* n normal vectors of `dimension` components, one after the other, made from numbers by the Gaussian method. */
+/* n normal vectors of `dimension` components, one after the other, made from numbers by the Gaussian method.
+ */
 int32_t _ebodRngGaussianMV(int32_t method, StreamHeader* stream, int32_t n, double* r, int32_t dimension,
                            int32_t storage, const double* mean, const double* factor);
 int32_t _ebosRngGaussianMV(int32_t method, StreamHeader* stream, int32_t n, float* r, int32_t dimension,
@@ -208,7 +211,8 @@ int32_t _ebosRngGaussianMV(int32_t method, StreamHeader* stream, int32_t n, floa
    Rayleigh       P(X > x) = exp(-x^2)
    Weibull        P(X > x) = exp(-x^alpha)
    Cauchy         the density is 1 / (pi (1 + x^2)) */
-int32_t _ebodRngExponential(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double beta);
+int32_t _ebodRngExponential(int32_t method, StreamHeader* stream, int32_t n, double* r, double a,
+                            double beta);
 int32_t _ebosRngExponential(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float beta);
 int32_t _ebodRngGumbel(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double beta);
 int32_t _ebosRngGumbel(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float beta);
@@ -236,8 +240,8 @@ int32_t _ebodRngGamma(int32_t method, StreamHeader* stream, int32_t n, double* r
                       double beta);
 int32_t _ebosRngGamma(int32_t method, StreamHeader* stream, int32_t n, float* r, float alpha, float a,
                       float beta);
-/* Chi-square numbers with v degrees of freedom. For v of 1 and 3 each takes v uniform numbers, for even v up to
-   16 it takes v / 2. */
+/* Chi-square numbers with v degrees of freedom. For v of 1 and 3 each takes v uniform numbers, for even v up
+   to 16 it takes v / 2. */
 int32_t _ebodRngChiSquare(int32_t method, StreamHeader* stream, int32_t n, double* r, int32_t v);
 int32_t _ebosRngChiSquare(int32_t method, StreamHeader* stream, int32_t n, float* r, int32_t v);
 /* a + beta X, never outside; the density of X is x^(p - 1) (1 - x)^(q - 1) / B(p, q) on [0, 1]. If a
@@ -274,18 +278,20 @@ int32_t _eboiRngBernoulli(int32_t method, StreamHeader* stream, int32_t n, int32
 int32_t _eboiRngGeometric(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double p);
 
 /* Successes in a number of trials of probability p. */
-int32_t _eboiRngBinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t trials, double p);
+int32_t _eboiRngBinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t trials,
+                         double p);
 /* n rows of k numbers: how many of the trials fall into each of k categories with the probabilities p, whose
    sum may be off by 0.001. */
 int32_t _eboiRngMultinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t trials,
                             int32_t k, const double* p);
-/* Poisson numbers. Method 0 is exact. Method 1 maps one normal number each, as does the second form, where each
-   has a mean of its own: of the probability, less than a thousandth goes to wrong values. */
+/* Poisson numbers. Method 0 is exact. Method 1 maps one normal number each, as does the second form, where
+   each has a mean of its own: of the probability, less than a thousandth goes to wrong values. */
 int32_t _eboiRngPoisson(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double mean);
 int32_t _eboiRngPoissonV(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, const double* mean);
-/* The marked items in a sample of `drawn` items, without replacement, from a population with `marked` ones. */
-int32_t _eboiRngHypergeometric(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t population,
-                               int32_t drawn, int32_t marked);
+/* The marked items in a sample of `drawn` items, without replacement, from a population with `marked` ones.
+ */
+int32_t _eboiRngHypergeometric(int32_t method, StreamHeader* stream, int32_t n, int32_t* r,
+                               int32_t population, int32_t drawn, int32_t marked);
 /* Failures before a successes of probability p. An a that is not whole has its meaning too. */
 int32_t _eboiRngNegbinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double a, double p);
 

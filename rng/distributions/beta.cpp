@@ -191,6 +191,7 @@ std::int32_t betaOfLargeShapes(StreamHeader* stream, std::int32_t n, float* r, f
   });
 }
 
+// A NaN beside a shape other than 1 belongs to none of the methods: numbers are uniform then.
 template <class T>
 bool isShaped(T p, T q) {
   return p == 1 || q == 1 || (p == p && q == q);

@@ -259,7 +259,9 @@ struct Kept {
       return true;
     const float rounded = static_cast<float>(p);
     if (!(mean > 29.9 && whole < 65536)) return false;
-    const BinomialHat<float> expected(whole, rounded);  // at 1/2, more than a neighbour on either side
+    // The hat was made of a double that this float rounds, so it lies between the float's hat and that of one
+    // of its neighbours. Not between those of both: probabilities are folded at 1/2.
+    const BinomialHat<float> expected(whole, rounded);
     return isBetween<float>(hat, BinomialHat<float>(whole, std::nextafter(rounded, 0.0f)), expected) ||
            isBetween<float>(hat, expected, BinomialHat<float>(whole, std::nextafter(rounded, 1.0f)));
   }

@@ -92,7 +92,7 @@ KERNELS(float, s, slotLA)
 #undef KERNEL
 #undef FEW
 
-// A function over n numbers, as fast as it comes
+// A function over n numbers, in the lowest accuracy that leaves a distribution its 7 digits
 template <class T>
 [[gnu::always_inline]] inline void apply(const VectorFunction<void(int, const T*, T*)>& function,
                                          std::int32_t n, const T* x, T* r) {
@@ -147,7 +147,8 @@ void power(std::int32_t n, T* x, T exponent) {
   apply(Kernels<T>::exp, n, x, x);
 }
 
-// Roots by the processor's exact instruction: a seed gives the same numbers on every make.
+// Exact roots, by the processor's own instruction. Those of the vector functions start from an estimate that
+// differs between makers of processors, and a seed has to give the same numbers on all of them.
 template <class T>
 void roots(std::int32_t n, T* x) {
   constexpr std::int32_t width = Lanes<Vector<T>>::count;
@@ -161,8 +162,8 @@ void roots(std::int32_t n, T* x) {
 
 // ---- Kept set-ups ----
 
-// Whether a loaded set-up, all of whose members are Reals, is one of parameters from `low` to `high`.
-// Whatever else a damaged image says, candidates might never be accepted.
+// Whether each member of a loaded set-up, all of them Reals, lies between those of two others, but for
+// rounding. With others, as a damaged image may have them, a candidate might never be accepted.
 template <class Real, class SetUp>
 bool isBetween(const SetUp& loaded, const SetUp& low, const SetUp& high) {
   constexpr std::size_t n = sizeof(SetUp) / sizeof(Real);

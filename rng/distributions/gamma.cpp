@@ -11,7 +11,7 @@ constexpr std::int32_t block = 512;  // candidates
 template <class T>
 struct Spare {
   static constexpr StreamChunkKey key = sizeof(T) == 8 ? chunkDoubleGamma : chunkFloatGamma;
-  T uniform = -1, normal = 0;  // none
+  T uniform = -1, normal = 0;  // a negative one: there is none
   bool isSound() const { return true; }
 };
 static_assert(sizeof(Spare<double>) == 16 && sizeof(Spare<float>) == 8);  // saved streams have them so
@@ -231,7 +231,7 @@ std::int32_t normal(StreamHeader* stream, std::int32_t n, float* r) {
   return _ebosRngGaussian(2, stream, n, r, 0, 1);
 }
 
-// combine(result, number) over `each` numbers for every result
+// Makes each result of so many numbers: combine(number) begins it, combine(number, result) goes on.
 template <class T>
 std::int32_t fold(StreamHeader* stream, std::int32_t n, T* r, std::int32_t each, auto source, auto combine) {
   return inParts(n, 1024 / each, [&](std::int64_t start, std::int32_t m) {

@@ -11,12 +11,13 @@ constexpr std::int32_t block = 1024;
 template <class T>
 struct Spare {
   static constexpr StreamChunkKey key = sizeof(T) == 8 ? chunkDoubleGaussian : chunkFloatGaussian;
-  T pair[2] = {-1, -1};  // none
+  T pair[2] = {-1, -1};  // there is none
   bool isSound() const { return true; }
   bool isOwed() const { return pair[0] != -1; }
 };
 static_assert(sizeof(Spare<double>) == 16 && sizeof(Spare<float>) == 8);  // saved streams have them so
 
+// What counts as the function's value where it has none: the logarithm of 0, and the ends of erfinv
 template <class T>
 int answer(VectorMathErrorContext* context) {
   constexpr double farthest = sizeof(T) == 8 ? 5.8635847487551676 : 3.8325068950653076;
@@ -37,7 +38,7 @@ void separate(std::int32_t n, const T* pairs, T* u, T* angle) {
 }
 template <class T>
 void toPolar(std::int32_t n, const T* pairs, T* radius, T* angle) {
-  T u[block];  // its logarithms go elsewhere, since the answer to a 0 depends on the argument
+  T u[block];  // not overwritten by its logarithms: `answer` looks at the argument
   separate(n, pairs, u, angle);
   apply(Kernels<T>::ln, n, u, radius);
   for (std::int32_t k = 0; k < n; ++k) radius[k] = -(radius[k] + radius[k]);

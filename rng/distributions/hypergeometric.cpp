@@ -215,8 +215,8 @@ class Rejection {
     }
   }
 
-  // Bounds of the ratio's logarithm, which few candidates need exactly: x times the logarithm of 1 + w lies
-  // within x w^4 / 4 below `most`, that much more if w is negative.
+  // Bounds of the ratio's logarithm, which few candidates need exactly. It is a sum of terms x ln(1 + w).
+  // Each lies below its series up to w^3, by x w^4 / 4 at most, or by that over 1 + w if w is negative.
   struct Bound {
     Real most = 0, slack = 0;
     void add(Real x, Real w) {

@@ -1,13 +1,15 @@
 // Inversion: a uniform number u becomes the smallest value whose cumulative probability lies above it.
 //
-// Left of the mode the probability may also equal u. So there the sums that are searched are one step larger,
-// and a halving search without branches serves all.
+// For values below the mode it is enough that the cumulative probability equals u. To search all in one way,
+// those sums are made larger by one unit in the last place: they lie above u exactly when they were not
+// below.
 #pragma once
 #include "rng/distributions/frame.hpp"
 
 namespace rng {
 
-// The sums as integers, which compare alike. `size` is a power of 2 above their number.
+// The bits of the sums as integers, which compare like the sums. `size` is a power of 2 above their number;
+// what is left of it lies above every u.
 template <std::int32_t size>
 struct Sums {
   std::int64_t sum[size];
@@ -45,7 +47,7 @@ inline std::int32_t searchOnce(const double* sums, std::int32_t count, std::int3
   return below;
 }
 
-// `past` has the values of numbers beyond all sums.
+// past(u) is the value of a number beyond all sums.
 template <std::int32_t size, std::int32_t block, class Past>
 std::int32_t invertSums(StreamHeader* stream, std::int32_t n, std::int32_t* r, const double* table,
                         std::int32_t count, std::int32_t mode, Past past) {

@@ -238,7 +238,8 @@ class Rejection {
 
   static Real whole(Real x) { return std::trunc(std::min(x, static_cast<Real>(largestCount))); }
 
-  // Candidates leave in u what lies below the ratio for sure, so that most need no closer look.
+  // What places the candidates also turns u into lower bounds of their ratios, so that most need no closer
+  // look.
   WIDEST void inMiddle(Piece& piece) const {
     const Real width = hat_.width, start = hat_.start, middle = hat_.mode + Real(0.5);
     const auto right = hat_.chordRight, left = hat_.chordLeft;
@@ -305,7 +306,7 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, const
 
 // ---- The choice among them ----
 
-// Of the parameters that the last call had, which also tell what is kept
+// The set-up of the last parameters. These also tell which member of the union it is.
 struct Kept {
   static constexpr StreamChunkKey key = chunkNegativeBinomial;
   double a = 0, p = 0;

@@ -57,12 +57,13 @@ class Hat {
     }
   }
 
-  // How many of m pairs a piece has, if it has any: of a single one the compiler knows it.
+  // How many of m pairs a piece has that isn't empty. Of a single pair the compiler then knows the number,
+  // and makes no loops.
   [[gnu::always_inline]] static std::int32_t count(const Piece& piece, std::int32_t m) {
     return m == 1 ? 1 : piece.n;
   }
 
-  // Candidates from `least` on, and how many there are
+  // Writes the accepted candidates from `least` on, in the order of their pairs, and answers how many.
   template <class Result>
   std::int32_t deliver(std::int32_t m, Result* r, Real least = 0) const {
     const Real* next[pieces];
@@ -80,8 +81,8 @@ class Hat {
   std::uint8_t chosen_[mostPairs];
 };
 
-// The probabilities of the values up to `reach` from the mode, as ratios to the mode's own. All of them are
-// known, or none.
+// The probabilities of the values up to `reach` from the mode, as ratios to the mode's own. `known` is how
+// far they are listed: `reach`, or 0 for calls that are too short to pay for them.
 template <class Real, std::int32_t reach>
 class NearMode {
  public:
@@ -94,8 +95,9 @@ class NearMode {
     }
   }
 
-  // Rejects candidates whose v lies above the ratio. Lists those from `least` on whose ratio is not known and
-  // answers how many they are. If the piece `hasBounds`, v up to u is accepted without a look.
+  // Rejects candidates whose v lies above the ratio. Those from `least` on whose ratio is not known go into
+  // the list `far`, and the answer is how many they are. If the piece `hasBounds`, its u are lower bounds of
+  // the ratios: v up to there are accepted at once.
   template <bool hasBounds = false>
   std::int32_t test(auto& piece, Real least, std::int32_t* far) const {
     std::int32_t count = 0;
