@@ -186,8 +186,9 @@ int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* 
 
 /* Normal numbers with mean a and standard deviation sigma. Method 0 takes two uniform numbers each, method 1
    makes two of a pair, so that a call may leave one for the next, and method 2 is the inverse of the
-   distribution function of one. Methods 0 and 1 end at 14.4 deviations in float: whoever needs clean tails
-   there takes method 2. */
+   distribution function of one. In float, methods 0 and 1 put a uniform 0 at 14.4 deviations, and
+   method 2 has no numbers beyond 5.4, where one in 17 million belongs: whoever needs clean tails takes
+   doubles. */
 int32_t _ebodRngGaussian(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double sigma);
 int32_t _ebosRngGaussian(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float sigma);
 
