@@ -74,17 +74,18 @@ struct SinDoubleHA : SinDouble<SinDoubleHA> {
   }
 };
 
+// By the sign of x itself: both 0 - r² and all coefficients are such that -0 comes out as -0.
 struct SinDoubleLA : SinDouble<SinDoubleLA> {
   static constexpr int abreast = 8;
   static F64 quick(F64 x) {
-    const auto whole = nearest(timesInversePi(abs(x)));
+    const auto whole = nearest(timesInversePi(x));
     const F64 r =
-        withoutMultiple<0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(abs(x), whole.n);
-    const F64 z = r * r;
+        withoutMultiple<0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(x, whole.n);
+    const F64 z = lessExact(F64{}, r, r);
     const F64 p =
-        horner<-0x1.55555555554a8p-3, 0x1.111111110a573p-7, -0x1.a01a019a659ddp-13, 0x1.71de3806add1ap-19,
-               -0x1.ae6355aaa4a53p-26, 0x1.60e6bee01d83ep-33, -0x1.9f1517e9f65fp-41>(z);
-    return flipSign(alternate(r + (z * p) * r, whole), x);
+        horner<0x1.55555555554a8p-3, 0x1.111111110a573p-7, 0x1.a01a019a659ddp-13, 0x1.71de3806add1ap-19,
+               0x1.ae6355aaa4a53p-26, 0x1.60e6bee01d83ep-33, 0x1.9f1517e9f65fp-41>(z);
+    return alternate(r + (z * p) * r, whole);
   }
 };
 
