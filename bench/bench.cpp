@@ -59,20 +59,24 @@ void compare(const std::string& what, long elements, const std::function<void()>
 
 }  // namespace bench
 
-// bench [WORD...]: the benchmarks whose names hold one of the words, or all
+// bench [WORD...]: the benchmarks whose names hold one of the words, in capitals or not, or all
 int main(int count, char** words) {
   std::sort(bench::entries().begin(), bench::entries().end(),
             [](const auto& a, const auto& b) { return std::strcmp(a.name, b.name) < 0; });
   bool found = false;
   for (const auto& entry : bench::entries()) {
     const bool wanted = count == 1 || std::any_of(words + 1, words + count, [&](const char* word) {
-                          return std::strstr(entry.name, word) != nullptr;
+                          return strcasestr(entry.name, word) != nullptr;
                         });
     if (!wanted) continue;
     found = true;
     std::printf("%s\n", entry.name);
     entry.run();
   }
-  if (!found) std::fprintf(stderr, "No benchmark has such a name\n");
+  if (!found) {
+    std::fprintf(stderr, "No benchmark has such a name. There are:");
+    for (const auto& entry : bench::entries()) std::fprintf(stderr, " %s", entry.name);
+    std::fprintf(stderr, "\n");
+  }
   return !found;
 }
