@@ -19,6 +19,7 @@
 
 namespace rng {
 
+// Saved streams hold these keys. Each belongs to buffers of one kind.
 enum StreamChunkKey : std::uint32_t {
   chunkFloatGaussian = 1,
   chunkDoubleGaussian = 2,
@@ -43,18 +44,17 @@ struct BufferCheck {
   IsSound* const isSound;
 
   BufferCheck(StreamChunkKey key, Fits* fits, IsSound* isSound = nullptr)
-      : key(key), fits(fits), isSound(isSound), next_(first_) {
-    first_ = this;
+      : key(key), fits(fits), isSound(isSound), next(first) {
+    first = this;
   }
   static const BufferCheck* of(std::uint32_t key) {
-    const BufferCheck* check = first_;
-    while (check && check->key != key) check = check->next_;
+    const BufferCheck* check = first;
+    while (check && check->key != key) check = check->next;
     return check;
   }
 
- private:
-  const BufferCheck* const next_;
-  static inline constinit const BufferCheck* first_ = nullptr;
+  const BufferCheck* const next;
+  static inline constinit const BufferCheck* first = nullptr;
 };
 
 // As __eboAddChunk, for data that is freed when the stream does not take it. The identity of loaded data

@@ -1,8 +1,10 @@
 // The buffers that are kept with streams.
 #include <cstring>
+#include <set>
 #include <thread>
 
 #include "common/core_library.hpp"
+#include "rng/stream/buffers.hpp"
 #include "tests/support/stream.hpp"
 
 using Words = std::vector<std::uint32_t>;
@@ -25,6 +27,14 @@ int references(const std::uint64_t* identity) {
 }
 
 }  // namespace
+
+// Two kinds with one key would write over each other's ends.
+TEST(Buffers, HaveAKeyForEachKind) {
+  std::set<std::uint32_t> keys;
+  for (const rng::BufferCheck* check = rng::BufferCheck::first; check; check = check->next)
+    EXPECT_TRUE(keys.insert(check->key).second) << "the key " << check->key << " stands for two kinds";
+  EXPECT_GE(keys.size(), 3u);
+}
 
 TEST(Buffers, AreFoundAndRemovedByKey) {
   const Stream stream(BrngMCG31M1);
