@@ -247,7 +247,7 @@ TEST(Images, ShortenedBuffersAreRefused) {
 }
 
 struct Record {
-  static constexpr auto key = rng::StreamChunkKey{14};
+  static constexpr auto key = rng::StreamChunkKey{1000};  // far from the library's own
   std::int32_t place = -1, unused;
   bool isSound() const { return place < 10; }
 };
@@ -334,15 +334,19 @@ TEST(Images, StreamsOfTheCallersNumbersLoadWhereTheyWereSaved) {
 // Whatever a damaged image holds, its stream stays within its own memory. The sanitizers watch.
 TEST(Images, DamagedOnesDoNoHarm) {
   std::vector<Image> images;
-  for (const int id :
-       {BrngMCG31M1, BrngR250, BrngMRG32K3A, BrngMCG59, BrngWichmannHill, BrngSobol, BrngNiederreiter,
-        BrngMT19937, BrngMT2203, BrngSFMT19937, BrngHardware, BrngARS5, BrngPhilox4x32x10}) {
-    if ((id == BrngARS5 && !__eboCPUisAES()) || (id == BrngHardware && !__eboCPUisRDRAND())) continue;
-    const Stream stream(id, {3});
+  for (int id = BrngMCG31M1; id < counterId; id += BrngMCG31M1) {
+    const std::uint32_t seed = 3;
+    StreamHeader* made = nullptr;
+    if (__eboNewStreamEx(&made, id, 1, &seed) != 0) {  // no such one, or not on this processor
+      __eboDeleteStream(&made);
+      continue;
+    }
+    const Stream stream(made);
     stream.words(5);
     rng::keptRecord<Record>(stream);
     images.push_back(save(stream));
   }
+  EXPECT_GE(images.size(), 11u);
   Words own = {330, 1, 4};
   own.resize(3 + 32 * 330, 0x12345678);
   images.push_back(save(Stream(BrngNiederreiter, own)));
