@@ -2,6 +2,7 @@
 // elements in runs; and the forms that make numbers of them.
 //
 //   struct Generator {
+//     using Element = std::uint64_t;            where elements aren't words of 32 bits
 //     void seed(Words seeds);                   required
 //     void leapfrog(std::uint32_t k, std::int32_t streams);      these three may be missing
 //     std::int32_t skipAhead(std::uint64_t count);

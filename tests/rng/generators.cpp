@@ -9,6 +9,7 @@
 #include <cmath>
 #include <ext/random>
 #include <functional>
+#include <iomanip>
 #include <numeric>
 #include <random>
 #include <sstream>
@@ -346,9 +347,11 @@ TEST_P(Generators, NeverChange) {
     return r;
   };
   const std::uint64_t ofWords = fingerprint(fresh().words(100000));
-  EXPECT_EQ(ofWords, GetParam().fingerprint) << std::hex << ofWords;
+  std::ostringstream row;
+  row << std::hex << std::uppercase << std::setfill('0') << "0x" << std::setw(16) << ofWords << ",\n{";
 
   // Saved streams go on in other versions.
+  bool isTheSame = ofWords == GetParam().fingerprint;
   const Stream stream = fresh();
   const int lengths[] = {5, 3, 250, 69, 624, 700, 5};
   for (std::size_t i = 0; i < std::size(lengths); ++i) {
@@ -356,8 +359,12 @@ TEST_P(Generators, NeverChange) {
     std::vector<char> image(__eboGetStreamSize(stream));
     EXPECT_EQ(__eboSaveStreamM(stream, image.data()), 0);
     const auto ofImage = static_cast<std::uint32_t>(fingerprint(image) >> 32);
-    EXPECT_EQ(ofImage, GetParam().states[i]) << "image " << i << " is now 0x" << std::hex << ofImage;
+    row << (i > 0 ? ", " : "") << "0x" << std::setw(8) << ofImage;
+    isTheSame &= ofImage == GetParam().states[i];
   }
+  EXPECT_TRUE(isTheSame) << "The sequence or the state of saved streams is another one. In the row of a new "
+                            "generator stands\n"
+                         << row.str() << "},";
 }
 
 TEST_P(Generators, DoNotDependOnTheRoundingMode) {

@@ -69,7 +69,7 @@ TEST(Registry, PropertiesStay) {
   for (const auto& [id, stateSize, seedCount, includesZero, wordSize, bits] : cases) {
     BrngProperties row;
     ASSERT_EQ(__eboGetBrngProperties(id, &row), 0) << std::hex << id;
-    EXPECT_EQ(row.stateSize, stateSize) << std::hex << id;
+    EXPECT_EQ(row.stateSize, stateSize) << std::hex << id << ": saved streams have the old size";
     EXPECT_EQ(row.seedCount, seedCount) << std::hex << id;
     EXPECT_EQ(row.includesZero, includesZero) << std::hex << id;
     EXPECT_EQ(row.wordSize, wordSize) << std::hex << id;
