@@ -390,7 +390,7 @@ void __eboSQuantilesFreeBuffers(SSTask* task);
    as an outlier, as does one whose weight is no number, and the results are those of the others alone: where
    values are missing, let MissingValues fill them in first. The unit of a variable does not matter, as long
    as its variance fits the type. Variables that never change, whose robust variance is 0, or that follow from
-   others add nothing to distances. */
+   others add nothing to distances. Where there are no others, whoever has a rare value is an outlier. */
 
 /* The distances sqrt((x - m)' S (x - m)) of some observations x from a center m. No parameter asks for them:
    they serve callers who fill the record of a task themselves, and answer SSStatusBadParam to all others. */
