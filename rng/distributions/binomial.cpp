@@ -237,18 +237,9 @@ struct Kept {
   union {
     Table table;
     BinomialHat<float> hat;
-    char room[512];
+    char room[528];
   };
-  double lastTrials = 0, lastP = 0;  // of the last call, which may have done without a set-up
   Kept() : room() {}
-
-  // Whether a single number pays for a set-up: simulations may change the parameters at each call.
-  bool pays(std::int32_t n, std::int32_t ofTrials, double ofP) {
-    const bool comeAgain = lastTrials == ofTrials && lastP == ofP;
-    lastTrials = ofTrials;
-    lastP = ofP;
-    return n != 1 || comeAgain;
-  }
 
   bool isSound() const {
     if (trials == 0) return true;
@@ -295,12 +286,11 @@ std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
   const Folded of(p);
   const double odds = of.p / of.q;
   const std::int32_t count = Table::count(trials, of.q), mode = static_cast<std::int32_t>(trials * of.p);
-  const bool pays = kept.pays(n, trials, p);
   // The record may hold a hat in place of the table, for a probability that became this one when it was
   // rounded to float.
   if (kept.trials != trials || kept.p != p || kept.table.odds != odds ||
       kept.table.a != (trials + 1.0) * odds) {
-    if (!pays) return invertOnce(stream, r, trials, of);
+    if (!pays<Kept>(n, trials, p)) return invertOnce(stream, r, trials, of);
     kept.table = Table(trials, of);
     kept.trials = trials;
     kept.p = p;
@@ -318,10 +308,9 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
   if (trials >= 65536) return reject(stream, n, r, BinomialHat<double>(trials, p, known), trials, known);
   const float roundedP = static_cast<float>(p);
   const float mode = std::trunc(static_cast<float>(static_cast<float>(trials * Folded(p).p) + Folded(p).p));
-  const bool pays = kept.pays(n, trials, p);
   if (kept.trials != trials || kept.p != roundedP || kept.hat.mode != mode ||
       kept.hat.centre != mode + 0.5f) {
-    if (!pays)
+    if (!pays<Kept>(n, trials, p))
       return makeOne(
           [&](std::int32_t n) { return reject(stream, n, r, BinomialHat<float>(trials, p, 0), trials, 0); });
     kept.hat = BinomialHat<float>(trials, p);

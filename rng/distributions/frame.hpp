@@ -124,8 +124,19 @@ const SetUp& remembered(P... parameters) {
   return last.setUp;
 }
 
-// The same for a SetUp(parameters) that is too large for the storage that each thread has of the library;
-// null when there is no memory for it.
+// Whether a call pays for a set-up that a stream would keep: for a single number only where the last such
+// call had the same parameters. Simulations may change them each time.
+template <class SetUp, class... P>
+bool pays(std::int32_t n, P... parameters) {
+  [[gnu::tls_model("initial-exec")]] static constinit thread_local double last[sizeof...(P)] = {};
+  const double now[] = {static_cast<double>(parameters)...};
+  if (n != 1 || std::equal(now, std::end(now), last)) return true;
+  std::copy(now, std::end(now), last);
+  return false;
+}
+
+// As `remembered`, for a SetUp(parameters) that is too large for the storage that each thread has of the
+// library; null when there is no memory for it.
 template <class SetUp, class P>
 const SetUp* rememberedApart(const P& parameters) {
   struct Last {

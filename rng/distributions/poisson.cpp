@@ -161,6 +161,15 @@ struct Table {
   }
   std::int32_t mode() const { return mean > 0 ? static_cast<std::int32_t>(mean) : 0; }
   std::int32_t count() const { return mode() + 16; }
+
+  // The value that u would find in the table of `lambda`, without one; -1 beyond its end
+  static std::int32_t walk(double lambda, double u) {
+    const std::int32_t mode = static_cast<std::int32_t>(lambda);
+    double p = accurate(Kernels<double>::exp, -lambda), sum = p;
+    for (std::int32_t k = 0; k < mode + 16; sum += p *= lambda / ++k)
+      if (k < mode ? sum >= u : sum > u) return k;
+    return -1;
+  }
 };
 
 // Of the means that the last calls had, one below 27 and one from there on
@@ -187,8 +196,7 @@ struct Kept {
 static_assert(sizeof(Kept) == 696);
 
 std::int32_t byTable(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda, Table& table) {
-  if (table.mean != lambda || lambda == 0) table = Table(lambda);
-  return invertSums<64, 2024>(stream, n, r, table.sums, table.count(), table.mode(), [&](double u) {
+  const auto past = [&](double u) {
     std::int32_t k = table.count() - 1;
     double sum = table.sums[k], p = sum - table.sums[k - 1];
     for (double before = -1; u >= sum && sum > before;) {
@@ -196,7 +204,19 @@ std::int32_t byTable(StreamHeader* stream, std::int32_t n, std::int32_t* r, doub
       sum += p *= lambda / ++k;
     }
     return k;
-  });
+  };
+  if (table.mean != lambda || lambda == 0) {
+    if (lambda > 0 && !pays<Table>(n, lambda)) {
+      double u;
+      const std::int32_t status = draw(stream, 1, &u);
+      if (status < 0 || (r[0] = Table::walk(lambda, u)) >= 0) return status;
+      table = Table(lambda);
+      r[0] = past(u);
+      return status;
+    }
+    table = Table(lambda);
+  }
+  return invertSums<64, 2024>(stream, n, r, table.sums, table.count(), table.mode(), past);
 }
 
 template <class Real>

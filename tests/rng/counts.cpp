@@ -96,27 +96,43 @@ TEST(Binomial, GivesTheSameHoweverARequestIsSplit) {
 }
 
 // A single number of new parameters does without the table or the hat that the same call for several makes.
-TEST(Binomial, GivesTheSameWhenParametersChangeAtEachCall) {
-  const auto expectTheSame = [](const auto& stream, int n, double p) {
+TEST(Counts, AreTheSameWhenParametersChangeAtEachCall) {
+  const auto expectTheSame = [](const auto& stream, const auto& draw) {
     const Stream other(stream());
     std::int32_t one, several[4];
-    ASSERT_EQ(_eboiRngBinomial(0, other, 4, several, n, p), 0);
-    ASSERT_EQ(_eboiRngBinomial(0, Stream(stream()), 1, &one, n, p), 0);
-    EXPECT_EQ(one, several[0]) << n << ' ' << p;
+    ASSERT_EQ(draw(other, 4, several, 0), 0);
+    ASSERT_EQ(draw(other, 1, &one, 1), 0);
+    ASSERT_EQ(draw(Stream(stream()), 1, &one, 0), 0);
+    EXPECT_EQ(one, several[0]);
   };
   // Next to cumulative probabilities, the last digits of a table decide.
-  for (const auto& [n, p] : {Trials{20, 0.3}, {59, 0.5}, {1000000, 2e-5}}) {
+  const auto expectTheSameNextToSums = [&](const auto& logarithm, const auto& draw) {
     double sum = 0;
-    for (int k = 0; k < std::min(n, 40); ++k) {
-      sum += std::exp(lnBinomial(n, p, k));
+    for (int k = 0; k < 40; ++k) {
+      sum += std::exp(logarithm(k));
       for (int ulps = -40; ulps <= 40; ++ulps)
-        expectTheSame([&] { return Chosen::stream({std::clamp(sum + ulps * 0x1p-53, 0.0, 1.0)}); }, n, p);
+        expectTheSame([&] { return Chosen::stream({std::clamp(sum + ulps * 0x1p-53, 0.0, 1.0)}); }, draw);
     }
+  };
+  for (const auto& [n, p] : {Trials{50, 0.3}, {58, 0.5}, {1000000, 2e-5}}) {
+    SCOPED_TRACE(std::to_string(n) + " trials");
+    expectTheSameNextToSums([&](double k) { return lnBinomial(n, p, k); },
+                            [&](const Stream& s, int count, std::int32_t* r, int more) {
+                              return _eboiRngBinomial(0, s, count, r, n + more, p);
+                            });
   }
-  for (int k = 0; k < 20000; ++k) {
-    const std::uint32_t seed = k;
-    expectTheSame([&] { return Stream(BrngPhilox4x32x10, {seed}); }, 70 + k % 3000, 0.45);
+  for (const double mean : {0.1, 3.0, 20.5}) {
+    SCOPED_TRACE("mean " + std::to_string(mean));
+    expectTheSameNextToSums([&](double k) { return lnPoisson(mean, k); },
+                            [&](const Stream& s, int count, std::int32_t* r, int more) {
+                              return _eboiRngPoisson(0, s, count, r, mean + more);
+                            });
   }
+  for (std::uint32_t seed = 0; seed < 20000; ++seed)
+    expectTheSame([&] { return Stream(BrngPhilox4x32x10, {seed}); },
+                  [&](const Stream& s, int count, std::int32_t* r, int more) {
+                    return _eboiRngBinomial(0, s, count, r, 70 + seed % 3000 + more, 0.45);
+                  });
 }
 
 // The last set-up for large numbers is remembered from call to call.
