@@ -172,9 +172,10 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
    accepted. Quasi-random streams suit only those that take one uniform number each; others join components of
    points, and get wrong distributions: for normal numbers take method 2. Continuous numbers are good to 7
-   digits, doubles too, but float chi-square numbers with few degrees of freedom to 4 or 5. Numbers made from
-   a uniform 0, which some generators give once in 2^26 floats, end where the logarithm of the smallest
-   positive number puts them.
+   digits, doubles too, but float chi-square numbers with few degrees of freedom to 4 or 5, and
+   float exponential numbers below 1e-6 and float Cauchy numbers beyond 1e6 are as coarse as a uniform float
+   next to the end of its range. Numbers made from a uniform 0, which some generators give once in 2^26
+   floats, end where the logarithm of the smallest positive number puts them.
 
    Streams of the caller's own numbers must have elements of the type of the results, but doubles for float
    beta numbers with a shape from 4096 on. What whole numbers need is said with them. */
