@@ -1,4 +1,5 @@
-// Periodic functions of arguments up to 10^20 against themselves, with arguments up to 100.
+// Periodic functions of arguments up to 10^20, or of one such among 64, against themselves with arguments up
+// to 100.
 #include "bench/vecmath/peers.hpp"
 #include "zyn_vecmath.h"
 
@@ -9,7 +10,8 @@ void compareRanges(const char* what, void (*function)(int, const T*, T*, R*...))
   constexpr int n = 1000;
   const std::vector<T> large = bench::Range<T>{-1e20, 1e20}.values(n),
                        small = bench::Range<T>{-100, 100}.values(n);
-  std::vector<T> r(n), q(n);
+  std::vector<T> few = small, r(n), q(n);
+  for (int i = 0; i < n; i += 64) few[i] = large[i];
   const auto run = [&](const std::vector<T>& x) {
     return [&] {
       if constexpr (sizeof...(R) == 0)
@@ -19,6 +21,7 @@ void compareRanges(const char* what, void (*function)(int, const T*, T*, R*...))
     };
   };
   bench::compare(what, n, run(large), {{"ordinary arguments", run(small)}});
+  bench::compare(what + std::string(", one in 64"), n, run(few), {{"ordinary arguments", run(small)}});
 }
 
 }  // namespace

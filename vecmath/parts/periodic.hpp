@@ -58,13 +58,18 @@ struct TwoPaths : Periodic {
   }
 
   // Large arguments mostly come together. Their path is one long chain of steps, so that those of several
-  // vectors side by side take little longer than one.
+  // vectors side by side take less time than one by one, but for a single vector with some among others.
   template <class Vector, int n>
   static unsigned evalAbreast(Vector (&v)[n]) {
     return [&]<int... j>(std::integer_sequence<int, j...>) {
       if (ordinary(v[j].x[0]...)) [[likely]] {
         (put(K::quick(v[j].x[0]), v[j].y), ...);
         return (signs(K::aside(v[j].x[0])) | ...);
+      }
+      if (n > 1 && (!ordinary(v[j].x[0]) + ...) == 1) {
+        Integers<V> special[] = {K::aside(v[j].x[0])...};
+        (put(evaluate(v[j].x[0], special[j]), v[j].y), ...);
+        return (signs(special[j]) | ...);
       }
       const Results<n> r = beyondReach(Arguments<n>{v[j].x[0]...});
       (put(r[j], v[j].y), ...);
