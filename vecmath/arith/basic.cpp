@@ -8,7 +8,8 @@ namespace vecmath {
 
 namespace {
 
-// |x| is x times 1 with the sign of x. It runs in the caller's own control state and reads no mode.
+// x times a 1 that has the sign of x: NaNs keep theirs. It runs in the caller's own control state and reads
+// no mode.
 template <class V>
 struct Abs : Kernel {
   static constexpr Sse sse = Sse::asFound;

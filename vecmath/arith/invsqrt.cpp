@@ -68,7 +68,7 @@ struct InvSqrtFloatLA : InvSqrt<F32> {
     return outsidePositive(x, 0x1p-126f, INFINITY);
   }
 };
-// A kernel of its own, because its strided form hands over through its own slot.
+// A kernel of its own, so that strided calls whose increments are 1 go on to EP's entry of the other table.
 struct InvSqrtFloatEP : InvSqrtFloatLA {};
 struct InvSqrtFloatHA : InvSqrt<F32> {
   static I32 eval(F32 x, F32& y) {

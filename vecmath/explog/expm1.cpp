@@ -103,9 +103,9 @@ struct HA : C {
     const V rest = ((most - head) - little) + C::tail(most - little);
     V high, low;
     power<C::rows>(t, high, low);
-    // 1 - high, and high head less that, and what each difference loses. The second loses `over`, the first
-    // nothing unless x is large: then the larger term tells. Where x is negative, high is the smaller.
-    // What is subtracted here, and not added, gives -0 the result -0.
+    // The largest terms are high head and high - 1. Rounding adds `over` to their sum. `lowest` gathers the
+    // low part of the power and, unless k is 0, what rounding takes from 1 - high, found from the larger of
+    // the two. 1 - high is subtracted, and not high - 1 added, or -0 would become 0.
     const V one = V{} + 1, less = one - high;
     V lowest = low;
     if constexpr (!small) {

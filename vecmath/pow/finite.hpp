@@ -39,7 +39,7 @@ struct Bases {
 };
 
 // Missing numbers and zeros are common, and need no power: those lanes are served first, and the others by
-// general(x, y, r) if there are any. The frame sets lanes to 0^0 that are none of its concern.
+// general(x, y, r) if there are any. Lanes that nobody asks for come as 0^0.
 template <class V>
 Integers<V> missingFirst(V x, V y, V& r, auto general) {
   const Integers<V> missing = unordered(x, y) & (x != 1) & (y != 0);  // 1^y and x^0 are 1 all the same
