@@ -134,7 +134,7 @@ ZYN_REAL(Log2)
 ZYN_REAL(Log1p)
 ZYN_REAL_TWO_ARGUMENTS(Pow)
 ZYN_REAL_TWO_ARGUMENTS(Powr) /* a^b for a >= 0 */
-/* One exponent for all elements */
+/* One exponent for all elements: 0.5 goes to Sqrt, -0.5 to InvSqrt, 1.5 to Pow3o2, and in EP 1/3 to Cbrt. */
 ZYN_POWX(s, float)
 ZYN_POWX(d, double)
 
