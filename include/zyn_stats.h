@@ -390,7 +390,7 @@ void __eboSQuantilesFreeBuffers(SSTask* task);
    as an outlier, as does one whose weight is no number, and the results are those of the others alone: where
    values are missing, let MissingValues fill them in first. The unit of a variable does not matter, as long
    as its variance fits the type. Variables that never change, whose robust variance is 0, or that follow from
-   others add nothing to distances. Where there are no others, whoever has a rare value is an outlier. */
+   others add nothing to distances. */
 
 /* The distances sqrt((x - m)' S (x - m)) of some observations x from a center m. No parameter asks for them:
    they serve callers who fill the record of a task themselves, and answer SSStatusBadParam to all others. */
@@ -406,8 +406,9 @@ SSCompute _ebodSSMahDistance, _ebosSSMahDistance;
    The bound does not grow with the number of observations: of clean normal data it takes 19 % for outliers
    with one variable (26 % of short data), 13 % with two, 9 % with five and 7 % with twenty. An alpha of
    0.05 / n takes hardly any of them, and still finds what stands ten spreads off. The bound grows with the
-   number of variables, of which those without news are better left out. SSStatusTooManyOutliers: hardly any
-   observation lies within the bound. SSStatusBadObservationCount: there are less than 5 for each variable. */
+   number of variables, of which those without news are better left out. Where nearly all observations are the
+   same, the others are outliers. SSStatusTooManyOutliers: hardly any observation lies within the bound.
+   SSStatusBadObservationCount: there are less than 5 for each variable. */
 SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
 
 /* SSParamRobustMean and SSParamRobustCovariance of data with up to half of far outliers. Four parameters,
