@@ -191,17 +191,23 @@ class Search {
     return j == x_.p;
   }
 
+  // The closest observation with a weight that is accepted, or -1
+  template <class F>
+  std::int64_t closest(F accepted) const {
+    std::int64_t place = -1;
+    for (std::int64_t i = 0; i < x_.n; ++i)
+      if ((place < 0 || distances_[i] < distances_[place]) && weight(i) != 0 && accepted(i)) place = i;
+    return place;
+  }
   // Up to where the subset has to reach so that no variable is constant in it but those that always are; 0 if
   // it does.
   T distanceOfChanges() const {
-    const std::int64_t member = firstWeighted(members_, x_.n);
+    const std::int64_t middle = closest([](std::int64_t) { return true; });
     T farthest = 0;
-    for (std::int64_t j = 0; j < x_.p; ++j) {
+    for (std::int64_t j = 0; middle >= 0 && j < x_.p; ++j) {
       if (!isConstant(x_, j, members_)) continue;
-      T nearest = most;
-      for (std::int64_t i = 0; i < x_.n; ++i)
-        if (x_(j, i) != x_(j, member)) nearest = std::min(nearest, distances_[i]);
-      if (nearest < most) farthest = std::max(farthest, nearest);
+      const std::int64_t other = closest([&](std::int64_t i) { return x_(j, i) != x_(j, middle); });
+      if (other >= 0) farthest = std::max(farthest, distances_[other]);
     }
     return farthest;
   }

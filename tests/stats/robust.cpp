@@ -178,6 +178,19 @@ TYPED_TEST(Robust, OneVariableWithFewDifferentValues) {
     }
 }
 
+// All those close to the median may be without a weight, too.
+TYPED_TEST(Robust, TheMiddleHasNoWeight) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  StatsTask<T> data(1, 200, SSStorageRows, [&](auto, auto i) { return i < 10 ? 40 : normal(random); });
+  for (const T x : data.x) data.weights.push_back(std::fabs(x) < 0.5 ? 0 : 1);
+  auto& weights = data.array(SSParamOutlierWeights, data.n);
+  ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+  EXPECT_EQ(std::count(weights.begin(), weights.begin() + 10, 0), 10);
+  EXPECT_GT(std::count(weights.begin(), weights.end(), 1), 40);
+}
+
 // The subset without those who answered yes takes them in again, since all its members said no, and the one
 // with them drops them. It must end with them.
 TYPED_TEST(Robust, AnAnswerThatFewGiveMakesNoOutlier) {
