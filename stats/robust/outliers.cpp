@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 
+#include "common/widest.hpp"
 #include "stats/order/medians.hpp"
 #include "stats/order/weighted.hpp"
 #include "stats/robust/distances.hpp"
@@ -60,6 +61,19 @@ class Circle {
 
   bool near(double size, double other) const { return std::fabs(size - other) < beta_ * other; }
 };
+
+// Settles which of n observations belong to the subset, and counts them.
+template <class T>
+WIDEST std::int64_t choose(const T* distances, std::int64_t n, T bound, const T* weights, T* members) {
+  std::int64_t count = 0;
+  for (std::int64_t i = 0; i < n; ++i) {
+    const T weight = weights ? weights[i] : 1;
+    const bool member = distances[i] < bound;
+    members[i] = member ? weight : 0;
+    count += member;
+  }
+  return count;
+}
 
 template <class T>
 class Search {
@@ -212,15 +226,9 @@ class Search {
     return farthest;
   }
 
-  // Settles which of some observations belong to the subset, and counts them.
   std::int64_t chooseWithin(T bound, std::int64_t first, std::int64_t end) const {
-    std::int64_t count = 0;
-    for (; first < end; ++first) {
-      const bool member = distances_[first] < bound;
-      members_[first] = member ? weight(first) : 0;
-      count += member;
-    }
-    return count;
+    return choose(distances_.data() + first, end - first, bound, weights_ ? weights_ + first : nullptr,
+                  members_ + first);
   }
 };
 
