@@ -5,11 +5,12 @@ namespace {
 Real angle(const Real& y, const Real& x) { return Real::call(mpfr_atan2, y, x); }
 Real halfTurns(const Real& y, const Real& x) { return angle(y, x) / Real::pi(); }
 
-// Sides of any size, and sides whose angles are spread over the circle
+// Sides of any size, and sides whose angles are spread over the circle, ordinary and subnormal ones
 template <class T>
 void expectAccuracy(Function2<T> function, Real (*exact)(const Real&, const Real&), double bound,
                     double (*errorOf)(T, const Real&) = ulpError<T>) {
-  for (const auto& [y, x] : {randomBits<T>(20000), randomWithin<T>(9, 20000)})
+  for (const auto& [y, x] : {randomBits<T>(20000), randomWithin<T>(9, 20000),
+                             randomWithin<T>(std::numeric_limits<T>::min(), 20000)})
     EXPECT_TRUE(within(bound, worstError(function, y, x, exact, errorOf)));
 }
 TEST(Atan2, Accuracy) {

@@ -9,7 +9,7 @@ namespace {
 template <class V>
 struct Arg : Kernel {
   using T = typename Lanes<V>::Element;
-  static auto again(ComplexVector<V> z, V& r) { return atan2OfOrigin(z.im, z.re, r); }
+  static auto again(ComplexVector<V> z, V& r) { return atan2Again(z.im, z.re, r); }
   static int special(Complex<T> z, T& r) { return atan2Special(z.im, z.re, r); }
 };
 template <class V>

@@ -160,15 +160,6 @@ I64 atan2ByQuotient(F64 y, F64 x, F64& r, F arctangent) {
   return outsideLongerSide(y, x, 0x1p-1020, 0x1p993);
 }
 
-// The direction of a point at the origin is that of its signs. Such points are common, so that no other is
-// served here.
-template <class V>
-Integers<V> atan2OfOrigin(V y, V x, V& r) {
-  const V halfTurn = constant<static_cast<typename Lanes<V>::Element>(M_PI)>;
-  r = flipSign(masked<V>((Integers<V>)x < 0, halfTurn), y);
-  return ~((x == 0) & (y == 0));
-}
-
 inline I32 atan2LA(F32 y, F32 x, F32& r) {
   return atan2ByQuotient(y, x, r, [](F32 dividend, F32 divisor) {
     const F32 t = dividend / divisor, s = t * t, s2 = s * s;
@@ -242,6 +233,24 @@ inline I64 atan2HA(F64 y, F64 x, F64& r) {
       near.t.high;
   r = unfold(near.high + low, y, x, M_PI);
   return outsideExactSides(y, x) | near.vanishing();
+}
+
+// The second way for points that are left aside but common. One at the origin has the direction of its signs.
+// Small ones, as they come where a wave fades away, keep their angles when a power of two brings them nearer
+// to 1.
+template <class V>
+Integers<V> atan2Again(V y, V x, V& r) {
+  using T = typename Lanes<V>::Element;
+  constexpr T most = isFloat<V> ? 0x1p-60 : 0x1p-200, lift = isFloat<V> ? 0x1p60 : 0x1p600;
+  r = flipSign(masked<V>((Integers<V>)x < 0, constant<T(M_PI)>), y);
+  const Integers<V> others = ~((x == 0) & (y == 0));
+  if (signs(others) == 0) return others;
+  const Integers<V> small = others & ((outside(y, 0, most) | outside(x, 0, most)) >= 0);
+  if (signs(small) == 0) return others;
+  V angle{};
+  const Integers<V> left = atan2HA(masked(small, y) * lift, select(small, x, constant<T(1)>) * lift, angle);
+  r = select(small, angle, r);
+  return others & (~small | left);
 }
 
 }  // namespace vecmath

@@ -15,7 +15,7 @@ template <class V>
 struct Atan2 : Kernel {
   using T = typename Lanes<V>::Element;
   static constexpr char name[] = "Atan2";
-  static auto again(V y, V x, V& r) { return atan2OfOrigin(y, x, r); }
+  static auto again(V y, V x, V& r) { return atan2Again(y, x, r); }
   static int special(T y, T x, T& r) { return atan2Special(y, x, r); }
 };
 template <class V>
