@@ -19,15 +19,15 @@ class Work {
         matrix_(request.wantsMatrix()),
         givenMean_(request.method == BasicMethod::givenMean),
         follow_(matrix_ ? chooseFold<T, true>(request) : chooseFold<T, false>(request)),
-        batch_(request) {
+        batch_(x, weights, request) {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
     share_ = threads_ > 1 ? x_.n / threads_ : x_.n;  // a division takes as long as some observations
     const std::int64_t longest = x_.n - (threads_ - 1) * share_;
     strips_ = matrix_ && threads_ > 1 && longest < x_.p;
     const std::int64_t reads = strips_ ? x_.n : longest;  // each thread
-    following_ = request.method == BasicMethod::onePass && !Batch<T>::isMany(x_, reads);
-    piece_ = following_ ? reads : Batch<T>::piece(x_, reads, matrix_);
+    following_ = request.method == BasicMethod::onePass && !batch_.isMany(reads);
+    piece_ = following_ ? reads : batch_.piece(reads);
     begun_ = countBefore > 0;
     pieces_ = reads > piece_ || (following_ ? countBefore + reads > longestPiece<T> : begun_);
   }
@@ -35,8 +35,7 @@ class Work {
   // A state for each thread, and as many again for the pieces.
   States<T> states() const {
     const std::int64_t matrices = !matrix_ ? 0 : strips_ ? 1 : ownMatrices() ? 2 * threads_ : threads_;
-    return {pieces_ ? 2 * threads_ : threads_, x_.p, matrices,
-            Batch<T>::scratch(x_, weights_, piece_, matrix_)};
+    return {pieces_ ? 2 * threads_ : threads_, x_.p, matrices, batch_.scratch(piece_)};
   }
 
   // The first state already holds what was known before, and holds everything afterwards.
@@ -91,7 +90,7 @@ class Work {
   }
 
   void take(std::int64_t first, std::int64_t end, const Running<T>& state, T* scratch) const {
-    if (following_ || !batch_.fold(x_, weights_, first, end, state, scratch))
+    if (following_ || !batch_.fold(first, end, state, scratch))
       follow_(x_, weights_, first, end, state, scratch);
   }
 
