@@ -132,14 +132,20 @@ inline Pair<F64> degreesToRadians(F64 r) {
   return radians<0.01745329238474369, 1.3519960527851425e-10, degree>(r);
 }
 
-// The sine of r degrees, |r| <= 90, by a polynomial in degrees. Next to 90, where `curved` is 0, it is 1.
+// The sine of r degrees, |r| <= 90, by a polynomial in degrees. Next to 90, where `curved` is 0, it is 1: what
+// the exponent alone of r in radians stands for.
 inline F64 sineOfDegrees(F64 r, I64 curved) {
-  const F64 z = masked(curved, r * r), line = constant<degree> * r;
-  const F64 p =
-      horner<-8.86096155701298e-07, 1.3496016231632278e-11, -9.78838486158418e-17, 4.1412674151785006e-22,
-             -1.146820104881528e-27, 2.2393530017516324e-33, -3.246532112681558e-39, 3.520145721942178e-45>(
-          z);
-  return (F64)((I64)line & (curved | -(1LL << 52))) + r * (z * p);
+  const F64 line = constant<degree> * r;
+  const auto others = [r](F64 z) {
+    return r * (z * horner<-8.86096155701298e-07, 1.3496016231632278e-11, -9.78838486158418e-17,
+                           4.1412674151785006e-22, -1.146820104881528e-27, 2.2393530017516324e-33,
+                           -3.246532112681558e-39, 3.520145721942178e-45>(z));
+  };
+  constexpr std::int64_t exponent = -(1LL << 52);
+  if constexpr (VECTOR_BYTES == 16)  // a selection takes longer there
+    return (F64)((I64)line & (curved | exponent)) + others(masked(curved, r * r));
+  else
+    return select(curved, line + others(r * r), (F64)((I64)line & exponent));
 }
 
 }  // namespace vecmath
