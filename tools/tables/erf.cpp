@@ -41,10 +41,11 @@ static void erfInParts(const char* name, int rows, int steps, double scale) {
 struct Tail {
   Real (*tail)(const Real&);
   Real (*density)(const Real&);
+  int below = 0;  // by how many powers of two the density may lie below the tail
 };
 static const Tail ofErfc = {erfc, [](const Real& x) { return 2 / sqrt(Real::pi()) * exp(-x * x); }};
 static const Tail ofNormal = {[](const Real& x) { return erfc(x / sqrt(Real(2))) / 2; },
-                              [](const Real& x) { return exp(-x * x / 2) / sqrt(2 * Real::pi()); }};
+                              [](const Real& x) { return exp(-x * x / 2) / sqrt(2 * Real::pi()); }, 1};
 template <class T>
 static void tail(const char* name, const Tail& f, int rows, int steps, int scale) {
   table<T, 2>(name, rows, [&](int k, T(&row)[2]) {
@@ -54,12 +55,11 @@ static void tail(const char* name, const Tail& f, int rows, int steps, int scale
   });
 }
 // The same with more digits of the tail, in two words: the tail cut to a number; and what that lacks, in
-// units of the density, above the density's digits and the distance between the two exponents. From `turn` on
-// there are four times as many points.
+// units of the density, above how far the bits of the density are from those of the tail. From `turn` on there
+// are four times as many points. The last row stands for 0, by numbers that vanish without their scale.
 template <class T, class Word>
 static void packedTail(const char* name, const Tail& f, int rows, int steps, int scale, int turn = 100) {
   constexpr int digits = std::numeric_limits<T>::digits, place = digits + 2;
-  constexpr Word exponents = Word(std::numeric_limits<T>::max_exponent * 2 - 1) << (digits - 1);
   table<Word, 2>(name, rows, [&](int k, Word(&row)[2]) {
     const int far = std::max(0, k - turn * steps);
     const Real x = (Real(k - far) + Real(far) / 4) / steps;
@@ -67,9 +67,8 @@ static void packedTail(const char* name, const Tail& f, int rows, int steps, int
     const T cut = down(exact, digits).template to<T>(), density = f.density(x).times2(scale).template to<T>();
     const Word missing = std::lround(((exact - cut) / density).times2(sizeof(T) == 4 ? 29 : 61).toDouble());
     row[0] = std::bit_cast<Word>(cut);
-    row[1] =
-        missing << place | (std::bit_cast<Word>(density) - (row[0] & exponents) + (Word(1) << (digits - 1)));
-    if (k == rows - 1) row[0] = Word(1) << (digits - 1), row[1] = 0;
+    row[1] = missing << place | (std::bit_cast<Word>(density) - row[0] + (Word(f.below) << (digits - 1)));
+    if (k == rows - 1) row[0] = std::bit_cast<Word>(T(sizeof(T) == 4 ? 0x1p-100 : 0x1p-960)), row[1] = 0;
   });
 }
 

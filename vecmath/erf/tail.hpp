@@ -14,10 +14,12 @@ namespace vecmath {
 struct OfErfc {
   static constexpr double half = 1, whole = 2;  // the factor of t and r², and the tail from -infinity on
   static constexpr double turn = 5;
+  static constexpr int below = 0;  // by how many powers of two the density may lie below the tail
 };
 struct OfNormal {
   static constexpr double half = 0.5, whole = 1;
   static constexpr double turn = 12;
+  static constexpr int below = 1;
 };
 
 // The points of doubles in HA: 128 make 1 up to the turn, and 512 from there on. So t stays below 0.027, and
@@ -54,20 +56,19 @@ struct NearNode {
 };
 
 // The scaled tail and density at a point, and by how much the tail was rounded, in units of the density. A
-// row holds the tail and a word: its lower bits are the density's significand and how far its exponent is
-// from the tail's, its upper bits what the tail lacks.
-template <class V>
+// row holds the tail and a word: its lower bits tell how far the density's bits are from the tail's, its upper
+// bits what the tail lacks.
+template <class F, class V>
 struct Packed {
   V tail, density, missing;
   template <class Word>
   Packed(const Word (*rows)[2], Integers<V> at) {
     using T = typename Lanes<V>::Element;
     constexpr int digits = std::numeric_limits<T>::digits;
-    constexpr Word one = Word(1) << (digits - 1), exponents = bits(std::numeric_limits<T>::infinity());
     V words;
     lookup((const T(*)[2])rows, at, tail, words);
-    density =
-        (V)(((Unsigned<V>)words & ((Word(1) << (digits + 2)) - 1)) + ((Unsigned<V>)tail & exponents) - one);
+    density = (V)((Unsigned<V>)tail + ((Unsigned<V>)words & ((Word(1) << (digits + 2)) - 1)) -
+                  (Word(F::below) << (digits - 1)));
     constexpr T base = isFloat<V> ? 0x1p-6 : 0x1p-9;  // the last digit of a number next to it is the unit
     missing = (V)(((Unsigned<V>)words >> (digits + 2)) | bits(base)) - constant<base>;
   }
@@ -76,7 +77,7 @@ struct Packed {
 template <class F>
 F32 tailHA(const NearNode<F, 64, F32>& near, const std::uint32_t (*rows)[2]) {
   const F32 &r = near.r, &t = near.t;
-  const Packed<F32> row(rows, near.row);
+  const Packed<F, F32> row(rows, near.row);
   const F32 first = horner<0.666666508f, -0.333333224f, 0.133432686f, -0.0444792174f>(t) * (t * t) - t;
   const F32 second = horner<-0.33333239f, 0.501043618f, -0.400745422f>(t) * constant<float(F::half)>;
   const F32 more = (((second * r) * r) * r - row.missing) + first * r;
@@ -88,7 +89,7 @@ F32 tailHA(const NearNode<F, 64, F32>& near, const std::uint32_t (*rows)[2]) {
 template <class F>
 F64 tailHA(const NearNode<F, fine, F64>& near, const std::uint64_t (*rows)[2]) {
   const F64 &r = near.r, &t = near.t, &square = near.square;
-  const Packed<F64> row(rows, near.row);
+  const Packed<F, F64> row(rows, near.row);
   const F64 first = horner<0.66666666666667462, -0.33333333333334292, 0.13333333313165288,
                            -0.044444444359272327, 0.012699167103603687, -0.0031748043689054052>(t);
   const F64 second = horner<-0.33333333333341331, 0.49999999733017375, -0.39999999794398355,
