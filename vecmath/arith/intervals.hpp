@@ -74,7 +74,7 @@ inline Place64 halves(F64 x) {
 template <const auto& rows, bool rest, auto... coefficients, class V>
 V fromTable(V x, auto place) {
   const Rows<V> row = place.row;
-  // In registers five bits of the row choose among 32 numbers anyway, and a whole column is at hand as well.
+  // On 64 bytes tables are read in registers: by five bits of the row alone, and by whole columns.
   constexpr bool registers = VECTOR_BYTES == 64;
   const V t = offset(x, lookup<reciprocalsOf<V>>(registers ? row : row & 31));
   V high, low;

@@ -58,7 +58,7 @@ struct Reciprocal {
     r = shifted - shifter;
     row = (Integers<V>)shifted;
     if constexpr (sizeof(T) == 4)
-      row &= 0xFF;  // look-ups of doubles read the lower half of each place anyway
+      row &= 0xFF;  // look-ups of doubles do without, as they read lower halves alone
   }
   // m R - centre, rounded once: R multiplies the two halves of m without an error.
   V rest(V m, T centre) const {
