@@ -56,7 +56,8 @@ static void tail(const char* name, const Tail& f, int rows, int steps, int scale
 }
 // The same with more digits of the tail, in two words: the tail cut to a number; and what that lacks, in
 // units of the density, above how far the bits of the density are from those of the tail. From `turn` on there
-// are four times as many points. The last row stands for 0, by numbers that vanish without their scale.
+// are four times as many points. The last row stands for 0: its numbers vanish without their scale, but are so
+// large that no product with them is subnormal.
 template <class T, class Word>
 static void packedTail(const char* name, const Tail& f, int rows, int steps, int scale, int turn = 100) {
   constexpr int digits = std::numeric_limits<T>::digits, place = digits + 2;
@@ -68,7 +69,7 @@ static void packedTail(const char* name, const Tail& f, int rows, int steps, int
     const Word missing = std::lround(((exact - cut) / density).times2(sizeof(T) == 4 ? 29 : 61).toDouble());
     row[0] = std::bit_cast<Word>(cut);
     row[1] = missing << place | (std::bit_cast<Word>(density) - row[0] + (Word(f.below) << (digits - 1)));
-    if (k == rows - 1) row[0] = std::bit_cast<Word>(T(sizeof(T) == 4 ? 0x1p-100 : 0x1p-960)), row[1] = 0;
+    if (k == rows - 1) row[0] = std::bit_cast<Word>(T(sizeof(T) == 4 ? 0x1p-87 : 0x1p-960)), row[1] = 0;
   });
 }
 
