@@ -16,7 +16,7 @@ struct Cosd : EvenFunction<K, V> {
   static constexpr char name[] = "Cosd";
 };
 
-// Here the sign of x counts: a last digit may differ between x and -x.
+// x goes in with its sign, other than in LA and EP: results of x and -x may differ in the last digit.
 struct CosdFloatHA : Cosd<CosdFloatHA, F32> {
   static constexpr float reach = degreesReach;
   static F32 quick(F32 x) { return value(x); }

@@ -24,7 +24,7 @@ struct CospiFloat : Cospi<CospiFloat<sine>, F32> {
     return sine(alternate((a - (whole.n - constant<0.5f>)) * constant<3.1415927f>, whole));
   }
 };
-// What is left of a small argument has more digits than a float.
+// The difference of a small argument and 1/2 has more digits than a float: it is taken in double.
 struct CospiFloatHA : Cospi<CospiFloatHA, F32> {
   static constexpr float reach = 0x1p22f;
   static F32 value(F32 a) {

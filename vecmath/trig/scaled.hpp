@@ -106,9 +106,9 @@ constexpr float degreesReach = 16777306;  // up to here 180 n is exact in float
 
 // x without a multiple of 360. Less than 2^20 is left, in floats 2^19.
 //
-// From the exponent field `base` on numbers are multiples of 8, and 2^12 leaves 1 when divided by 45: the
-// exponent may drop by any multiple of 12. Then the multiple of 360 is a short number, whose product is
-// exact.
+// From the exponent field `base` on numbers are multiples of 8. 2^12 is a multiple of 45 and 1: so 2^12 x is x
+// and a multiple of 360, and the exponent of a large number may drop by any multiple of 12. After that the
+// number of turns is short, and its product with 360 exact.
 template <int base, auto foldedFrom, auto shifter, class V>
 V withoutTurns(V x) {
   using T = typename Lanes<V>::Element;

@@ -39,7 +39,7 @@ F32 tangentInDouble(F32 r, I32 odd) {
 // The tangent from its table. K has `toPoint(x)`, the steps to the nearest point, `reduced(x)`, what is left
 // of a larger x without whole turns, and `near(point, rest)`, the tangent where there is one.
 //
-// Rows and their mirror images differ a little, and so the sign of x goes in.
+// The rows for an angle and for its negative differ in last digits: the row is that of x, not of |x|.
 template <class K>
 struct TangentByTable : TwoPaths<K, F64> {
   static constexpr X87 x87 = X87::precision64;

@@ -21,7 +21,7 @@ struct Tand : TangentByQuotient<K, V> {
 struct TandFloatHA : Tand<TandFloatHA, F32> {
   static F32 quotientOf(F32 r, F32, I32 odd) { return tangentInDouble<degree>(r, odd); }
 };
-// r / tan r is a short polynomial. What its last sum has lost corrects the quotient.
+// tan r = r / d, where d is a short polynomial. The quotient is corrected by what rounding took from d.
 struct TandFloatLA : Tand<TandFloatLA, F32> {
   static constexpr int abreast = 6;
   static F32 quotientOf(F32 r, F32 z, I32 odd) {
@@ -30,7 +30,7 @@ struct TandFloatLA : Tand<TandFloatLA, F32> {
     const F32 d = constant<first> + bend;
     const F32 lost = (bend + constant<float(1 / degree - first)>)-(d - constant<first>);
     const F32 q = quotient(r, d, odd);
-    return q + q * flipSign(lost * constant<-0.0195f>, (F32)odd);  // 1 / d hardly differs from that
+    return q + q * flipSign(lost * constant<-0.0195f>, (F32)odd);  // about -1 / d
   }
 };
 struct TandFloatEP : Tand<TandFloatEP, F32> {
@@ -40,7 +40,7 @@ struct TandFloatEP : Tand<TandFloatEP, F32> {
   }
 };
 
-// The numerator begins with r itself, which has no error, and is not far from it.
+// The numerator is r, which has no error, and a term so small that its errors hardly count.
 struct TandDoubleLA : Tand<TandDoubleLA, F64> {
   static F64 quotientOf(F64 r, F64 z, I64 odd) {
     const F64 p = r + (z * constant<-3.0859605369257798e-05>)*r;
