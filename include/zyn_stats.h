@@ -343,6 +343,9 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
    arrays are kept up to date. The third and fourth central moments and sums also need the lower ones for
    that, which are kept up to date with them.
 
+   With weights, their sum W stands for n, and W - W2/W for n - 1, where W2 is the sum of their squares. An
+   observation of weight 2 is therefore not the same as two of weight 1.
+
    By SSMethodGivenMean central moments and sums are those of the deviations from the given means m. Matrices
    are not: a covariance is the sum of x x' less n m m', by n - 1. That is right if m is the mean of these
    observations; else variances may even be negative. A mean that was rounded counts as another one where it

@@ -55,12 +55,12 @@ class Batch {
   }
 
   // Takes observations into a state that has none yet. False, and the state as it was, if the recurrence of
-  // one pass must do it: central sums of few observations, and sums that overflow.
+  // one pass must do it: with few observations, whose digits it keeps, and where sums overflow.
   bool fold(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
     while (weights_ && first < end && weights_[first] == 0) ++first;
     if (first == end) return true;
     const bool many = isMany(end - first), onePass = method_ == BasicMethod::onePass;
-    if (onePass && central_ && !many) return false;
+    if (onePass && !many) return false;
     sumWeights(first, end, many, running, scratch);
     many && !readsSideBySide() ? foldMany(first, end, running, scratch) : foldFew(first, end, running);
     for (std::int64_t j = 0; onePass && j < x_.p; ++j)

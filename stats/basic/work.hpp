@@ -26,10 +26,10 @@ class Work {
     const std::int64_t longest = x_.n - (threads_ - 1) * share_;
     strips_ = matrix_ && threads_ > 1 && longest < x_.p;
     const std::int64_t reads = strips_ ? x_.n : longest;  // each thread
-    following_ = request.method == BasicMethod::onePass && !batch_.isMany(reads);
-    piece_ = following_ ? reads : batch_.piece(reads);
+    const bool follows = request.method == BasicMethod::onePass && !batch_.isMany(reads);
+    piece_ = batch_.piece(reads);
     begun_ = countBefore > 0;
-    pieces_ = reads > piece_ || (following_ ? countBefore + reads > longestPiece<T> : begun_);
+    pieces_ = reads > piece_ || (follows ? countBefore + reads > longestPiece<T> : begun_);
   }
 
   // A state for each thread, and as many again for the pieces.
@@ -72,7 +72,6 @@ class Work {
   bool matrix_, givenMean_;
   decltype(&foldOnePass<1, 0, false, T>) follow_;
   Batch<T> batch_;
-  bool following_;  // the mean from observation to observation, which keeps the digits of short data
   std::int64_t threads_, share_, piece_;
   bool begun_;   // by an earlier call
   bool pieces_;  // each in a state of its own, which joins the others
@@ -90,8 +89,7 @@ class Work {
   }
 
   void take(std::int64_t first, std::int64_t end, const Running<T>& state, T* scratch) const {
-    if (following_ || !batch_.fold(first, end, state, scratch))
-      follow_(x_, weights_, first, end, state, scratch);
+    if (!batch_.fold(first, end, state, scratch)) follow_(x_, weights_, first, end, state, scratch);
   }
 
   void takePieces(std::int64_t first, std::int64_t end, const Running<T>& state, Running<T> piece,
