@@ -1,11 +1,12 @@
-// One site or a few of one function, without any preparation.
+// One site or a few of one function, without any preparation. The calls within would take a quarter of the
+// time of a single site: they are inlined.
 #pragma once
 #include "fit/interp/request.hpp"
 
 namespace fit {
 
 // Calls `evaluate` with the number of coefficients of a piece, as a constant.
-std::int32_t withTerms(Kind kind, auto&& evaluate) {
+[[gnu::always_inline]] inline std::int32_t withTerms(Kind kind, auto&& evaluate) {
   switch (kind) {
     case Kind::linear:
       return evaluate(std::integral_constant<int, 2>{});
@@ -23,7 +24,8 @@ bool isSingle(const Request<T>& request, Kind kind) {
 }
 
 template <class T>
-std::int32_t interpolateSingle(const Request<T>& request, Kind kind, Method method) {
+[[gnu::always_inline]] inline std::int32_t interpolateSingle(const Request<T>& request, Kind kind,
+                                                             Method method) {
   const Partition<T> partition(request.task);
   const T t = request.sites[0];
   const bool left = t < partition.first;

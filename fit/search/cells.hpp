@@ -194,7 +194,8 @@ void findHybrid(const Search<T>& search, std::int64_t cellOfNaN, const T* t, std
   const Hybrid<T> hybrid(search, cellOfNaN);
   std::int64_t i = 0;
   for (; i + 8 <= n; i += 8) hybrid.template find<8, inside>(t + i, cells + i);
-  for (; i < n; ++i) hybrid.template find<1, inside>(t + i, cells + i);
+  for (; i + 2 <= n; i += 2) hybrid.template find<2, inside>(t + i, cells + i);
+  if (i < n) hybrid.template find<1, inside>(t + i, cells + i);
 }
 
 // A NaN does not ascend.

@@ -42,7 +42,8 @@ std::int32_t chooseMethod(const DFTask& task, const SearchRequest<T>& request, M
 }
 
 template <class T>
-Search<T> planSearch(const DFTask& task, const SearchRequest<T>& request, Method method) {
+[[gnu::always_inline]] inline Search<T> planSearch(const DFTask& task, const SearchRequest<T>& request,
+                                                   Method method) {
   Search<T> search = {.method = method, .x = static_cast<const T*>(task.x), .nx = task.nx, .parameter = 0};
   search.callback = request.callback;
   search.callbackParameters = request.parameters;
