@@ -10,7 +10,7 @@
      zyn_df_kernel_DeleteTask(&task);
 
    A failure is a negative DFStatus. Where functions of the caller's take part, a positive answer of theirs
-   comes back as the status, so test for status < 0. */
+   comes back as the status, so test for status < 0. Sites, limits and results are not tested for null. */
 #pragma once
 #include <stdint.h>
 
@@ -89,7 +89,8 @@ enum DFSplineType {
    others. bc holds the left and then the right derivative, for all functions of the task. Cubic splines need
    one, but for Akima's; linear splines need none, quadratic ones of type 0 the last, of type 1 a sum. */
 enum DFBoundaryCond {
-  DFBoundaryNotAKnot = 1,
+  DFBoundaryNotAKnot = 1, /* the outer two pieces are one cubic; where cubics go through slopes, the outer one
+                             alone goes on through the next value */
   DFBoundaryFreeEnd = 2,
   DFBoundaryFirstLeft = 4,
   DFBoundaryFirstRight = 8,
@@ -182,7 +183,8 @@ typedef int32_t DFConstruct(DFTask* task, int64_t reserved, int64_t method, cons
 DFConstruct zyn_df_kernel_dDFLinearSpline1D, zyn_df_kernel_sDFLinearSpline1D;
 DFConstruct zyn_df_kernel_dDFQuadraticSpline1D, zyn_df_kernel_sDFQuadraticSpline1D;
 
-/* Cubics with a continuous second derivative. The default one takes it from the internal conditions. */
+/* Cubics with a continuous second derivative. The default one takes it from the internal conditions, and its
+   slope jumps at the breakpoints unless they fit the values. */
 DFConstruct zyn_df_kernel_dDFNaturalCubicSpline1D, zyn_df_kernel_sDFNaturalCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFDefaultCubicSpline1D, zyn_df_kernel_sDFDefaultCubicSpline1D;
 
