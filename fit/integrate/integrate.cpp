@@ -15,6 +15,7 @@ namespace {
 
 constexpr std::int64_t blockLength = 128;
 constexpr std::int64_t taskLength = 8 * blockLength;
+constexpr std::int64_t few = 2;
 
 template <class T>
 using IntegrCallback = std::conditional_t<std::is_same_v<T, double>, dDFIntegrCallback, sDFIntegrCallback>;
@@ -33,6 +34,12 @@ struct Request {
   bool hasCallbacks() const { return left.function || right.function || inside.function; }
   bool callersAlone() const { return left.function && right.function && inside.function; }
 };
+
+// From the left limit to the right one, whichever is lower.
+template <class Pieces, class T>
+T between(const Pieces& f, const double* stored, const Limit<T>& left, const Limit<T>& right) {
+  return right.t >= left.t ? integral(f, stored, left, right) : -integral(f, stored, right, left);
+}
 
 template <class T, class Pieces>
 class Integration {
@@ -144,12 +151,7 @@ class Integration {
     for (std::int64_t j = 0; j < functions_; ++j) {
       const Pieces f = pieces_.of(task_, j);
       const double* const stored = storedOf(j);
-      const auto upwards = [&](const Limit<T>& lower, const Limit<T>& upper) {
-        return integral(f, stored, lower, upper);
-      };
-      for (std::int64_t i = 0; i < n; ++i)
-        result(begin + i, j) =
-            right[i].t >= left[i].t ? upwards(left[i], right[i]) : -upwards(right[i], left[i]);
+      for (std::int64_t i = 0; i < n; ++i) result(begin + i, j) = between(f, stored, left[i], right[i]);
     }
     return DFStatusOk;
   }
@@ -218,6 +220,30 @@ class Integration {
   std::atomic<const double*> stored_ = nullptr;  // they, once complete
 };
 
+// One integral or two of one function, without any preparation. False, and nothing done, where stored sums
+// would pay.
+template <class Pieces, class T>
+bool integrateFew(const Request<T>& request) {
+  const DFTask& task = request.task;
+  const Pieces f = Pieces(task, false).of(task, 0);
+  const Search<T> search = planSearch(task, request.leftSearch, Method::hybrid);
+  const cells::Hybrid<T> hybrid(search);
+  Limit<T> left[few], right[few];
+  std::int64_t groups = 0;
+  for (std::int64_t i = 0; i < request.count; ++i) {
+    const T t[] = {request.leftLimits[i], request.rightLimits[i]};
+    std::int64_t cell[2];
+    hybrid.template find<2>(t, cell);
+    left[i] = {t[0], cell[0], f.piece(cell[0], t[0])};
+    right[i] = {t[1], cell[1], f.piece(cell[1], t[1])};
+    groups += groupsBetween(left[i].piece, right[i].piece);
+  }
+  if (groups > task.nx / groupPieces) return false;
+  for (std::int64_t i = 0; i < request.count; ++i)
+    request.results[i] = between(f, nullptr, left[i], right[i]);
+  return true;
+}
+
 template <class T>
 std::int32_t integrate(Request<T>&& request) {
   const DFTask& task = request.task;
@@ -240,7 +266,11 @@ std::int32_t integrate(Request<T>&& request) {
     if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
+  const bool isFew = request.count <= few && functionCount(task) == 1 && !request.hasCallbacks() &&
+                     left == Method::hybrid && right == Method::hybrid &&
+                     !((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform);
   const auto run = [&]<class Pieces>(std::type_identity<Pieces>) {
+    if (isFew && integrateFew<Pieces>(request)) return std::int32_t{DFStatusOk};
     return Integration<T, Pieces>(request, left, right).run();
   };
   switch (kind) {

@@ -113,6 +113,31 @@ TYPED_TEST(FitIntegrate, BetweenAnyLimits) {
 }
 
 // A limit within a rounding of a breakpoint may fall into the next piece, even beyond the other limit's.
+// One pair and two go a way of their own.
+TYPED_TEST(FitIntegrate, FewGiveTheBitsOfMany) {
+  using T = TypeParam;
+  for (const ExactKind& kind : exactKinds) {
+    const ExactSpline<T> spline(kind, false, 1);
+    std::mt19937 random(5);
+    const auto limit = [&] {
+      return spline.x[0] - 1 + (spline.x.back() - spline.x[0] + 2) * T(random() % 999) / 998;
+    };
+    Call<T> many;
+    for (int i = 0; i < 100; ++i) many.from.push_back(limit()), many.to.push_back(limit());
+    std::vector<T> expected(100), found(2);
+    many.results = expected.data();
+    ASSERT_EQ(many(spline.task), 0);
+    for (int i = 0; i + 2 <= 100; ++i)
+      for (const int n : {1, 2}) {
+        const Call<T> few = {.from = {many.from.begin() + i, many.from.begin() + i + n},
+                             .to = {many.to.begin() + i, many.to.begin() + i + n},
+                             .results = found.data()};
+        ASSERT_EQ(few(spline.task), 0);
+        for (int k = 0; k < n; ++k) ASSERT_EQ(found[k], expected[i + k]) << kind.name << i;
+      }
+  }
+}
+
 TEST(FitIntegrateSteps, LimitsARoundingApart) {
   const double ends[] = {0, 1}, y[11] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
   for (const std::int64_t type : {7, 8}) {
