@@ -16,7 +16,9 @@ class StatsTask {
 
   std::int64_t p, n, storage;
   std::vector<T> x, weights;
-  std::vector<std::int64_t> indices;  // to be filled before the first use of the task
+  // To be set before the first use of the task
+  std::vector<std::int64_t> indices;
+  std::int32_t integerWidth = 1;  // 0: the library sees 32 bits of each integer
 
   // x(j, i) is value i of variable j
   template <class F>
@@ -35,11 +37,13 @@ class StatsTask {
   SSTask* task() {
     if (task_) return task_;
     const auto data = [](auto& v) { return v.empty() ? nullptr : v.data(); };
+    narrowIndices_.assign(indices.begin(), indices.end());
+    const void* const selection = integerWidth ? data(indices) : static_cast<void*>(data(narrowIndices_));
     int status;
     if constexpr (isDouble)
-      status = __ebodSSNewTask(&task_, &p, &n, &storage, x.data(), data(weights), data(indices), 1);
+      status = __ebodSSNewTask(&task_, &p, &n, &storage, x.data(), data(weights), selection, integerWidth);
     else
-      status = __ebosSSNewTask(&task_, &p, &n, &storage, x.data(), data(weights), data(indices), 1);
+      status = __ebosSSNewTask(&task_, &p, &n, &storage, x.data(), data(weights), selection, integerWidth);
     EXPECT_EQ(status, 0);
     return task_;
   }
@@ -72,6 +76,7 @@ class StatsTask {
 
  private:
   SSTask* task_ = nullptr;
+  std::vector<std::int32_t> narrowIndices_;
   std::map<int, std::vector<T>> arrays_;
   std::map<int, std::int64_t> integers_;
 };
