@@ -348,8 +348,8 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
 
    By SSMethodGivenMean central moments and sums are those of the deviations from the given means m. Matrices
    are not: a covariance is the sum of x x' less n m m', by n - 1. That is right if m is the mean of these
-   observations; else variances may even be negative. A mean that was rounded counts as another one where it
-   is large beside the spread.
+   observations, of all blocks together; else variances may even be negative, and correlations say nothing. A
+   mean that was rounded counts as another one where it is large beside the spread.
 
    Choose units whose squares fit the type: the variance of doubles near 1e-200 is 0, that of floats near 1e19
    is infinite, and correlations with them are wrong. Kurtosis and the fourth moments want the same of fourth

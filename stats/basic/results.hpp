@@ -76,6 +76,7 @@ class Results {
     const Symmetric<T> stored = matrix(asProducts     ? SSParamCrossProduct
                                        : asCovariance ? SSParamCovariance
                                                       : SSParamCorrelation);
+    const auto size = [&](std::int64_t j) { return std::fabs(stored(j, j)); };
     forPairs([&](std::int64_t j, std::int64_t k) {
       T& product = running.products[j + k * running.size];
       if (asProducts)
@@ -83,7 +84,7 @@ class Results {
       else if (asCovariance || j == k)
         product = stored(j, k) * divisor;
       else if (givenMean() || (stored(j, j) > 0 && stored(k, k) > 0))
-        product = static_cast<T>(stored(j, k) * (rootOfProduct(stored(j, j), stored(k, k)) * divisor));
+        product = static_cast<T>(stored(j, k) * (rootOfProduct(size(j), size(k)) * divisor));
     });
   }
 
@@ -93,8 +94,13 @@ class Results {
     };
     const T factor = running.covarianceFactor();
     if (wants(SSEstimateCorrelation)) {
+      // About given means the variances of a block may be negative, and yet the next one needs its products.
+      const bool goesOn = givenMean() && task_.has(SSParamWeightSums);
       T* const scale = running.spare;  // 1 / sqrt of the diagonal
-      for (std::int64_t j = 0; j < request_.p; ++j) scale[j] = selected_(j) ? product(j, j) : 1;
+      for (std::int64_t j = 0; j < request_.p; ++j) {
+        const T square = selected_(j) ? product(j, j) : 1;
+        scale[j] = goesOn ? std::fabs(square) : square;
+      }
       if constexpr (sizeof(T) == sizeof(double))
         callKernel(zyn_arq_kernel_dInvSqrt_ttab, slotLA, request_.p, scale, scale);
       else

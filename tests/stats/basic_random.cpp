@@ -50,8 +50,6 @@ struct Setting {
   std::vector<std::int64_t> chooseBlocks() {
     std::vector<std::int64_t> lengths;
     std::int64_t left = n;
-    // About given means variances of a block may be negative, and correlations alone can't go on from there.
-    if (method == SSMethodGivenMean && (estimates & matrices) == SSEstimateCorrelation) return {n};
     for (int count = below(2) * below(6); count > 0 && left > 1; --count) {
       lengths.push_back(std::min<std::int64_t>(left - 1, pick({1, 2, 50, 200, 600, 5000})));
       left -= lengths.back();
