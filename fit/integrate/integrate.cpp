@@ -266,8 +266,13 @@ std::int32_t integrate(Request<T>&& request) {
     if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
-  const bool isFew = request.count <= few && functionCount(task) == 1 && !request.hasCallbacks() &&
-                     left == Method::hybrid && right == Method::hybrid &&
+  // Where limits do ascend, the sorted search finds the same cells as the hybrid one.
+  const auto suitsHybrid = [&](Method method, const T* limits) {
+    return method == Method::hybrid || (method == Method::sorted && limits[0] <= limits[request.count - 1]);
+  };
+  const bool isFew = request.count > 0 && request.count <= few && functionCount(task) == 1 &&
+                     !request.hasCallbacks() && suitsHybrid(left, request.leftLimits) &&
+                     suitsHybrid(right, request.rightLimits) &&
                      !((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform);
   const auto run = [&]<class Pieces>(std::type_identity<Pieces>) {
     if (isFew && integrateFew<Pieces>(request)) return std::int32_t{DFStatusOk};

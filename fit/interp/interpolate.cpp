@@ -238,7 +238,11 @@ std::int32_t interpolate(Request<T>&& request) {
   if (!layOut(request.resultHint, functionCount(task), request.count, orders.outputs(), strides))
     return DFStatusBadResultHint;
   if (storage < 0) return storage;
-  if (isFew(request, kind, method)) return interpolateFew(request, kind, method == Method::sorted);
+  if (isFew(request, kind, method, orders)) {
+    const bool sorted = method == Method::sorted;
+    return orders.end() == 1 ? valuesAtFew(request, kind, sorted)
+                             : derivativesAtFew(request, kind, sorted, orders, strides);
+  }
   const bool exchangesCells = request.returnsCells() || request.givesCells();
   if (exchangesCells && !request.wideIntegers() && task.nx > mostNarrowCells) return DFStatusBadNx;
   return Interpolation<T>(request, kind, method, orders, strides).run();

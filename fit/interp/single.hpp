@@ -79,20 +79,22 @@ template <class T>
 
 constexpr std::int64_t few = 32;
 
-// The value alone at a few sites of a listed partition, which needs neither blocks nor layouts. Sorted sites
-// that are dense are found sooner from one another.
+// Whether sites of a listed partition are served without blocks. With derivatives, a block pays from eight
+// on. Sorted sites that are dense are found sooner from one another.
 template <class T>
-bool isFew(const Request<T>& request, Kind kind, Method method) {
-  return request.count < few && request.orderCount <= 1 && functionCount(request.task) == 1 &&
-         (method == Method::hybrid ||
-          (method == Method::sorted && request.count / 3 + 1 < request.task.nx)) &&
+bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
+  const std::int64_t n = request.count;
+  return n < (orders.end() == 1 ? few : 8) && orders.end() <= 4 && functionCount(request.task) == 1 &&
+         (method == Method::hybrid || (method == Method::sorted && n < 2 * request.task.nx + 6)) &&
          kind <= Kind::cubic &&
          !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
            request.inside.function || request.right.function);
 }
 
+// Calls put(i, derivative) for each site, where derivative(k) is the k-th one there.
 template <class T>
-std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted) {
+[[gnu::always_inline]] inline std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted,
+                                                          auto put) {
   const std::int64_t nx = request.task.nx;
   Search<T> search = planSearch(request.task, request.search, Method::hybrid);
   if (sorted) search.cellOfNaN = nx;
@@ -106,16 +108,34 @@ std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted) {
     for (; k < request.count; ++k) hybrid.template find<1>(request.sites + k, found + k);
     for (std::int64_t i = 0; i < request.count; ++i) {
       const T t = request.sites[i];
-      std::int64_t cell = std::max(found[i], bound);
+      const std::int64_t cell = std::max(found[i], bound);
       if (sorted && t != last) bound = cell;  // a site out of order gets the value that it has among many
       const std::int64_t piece = std::min(cell, nx - 1) - 1;
       const T* const c = coefficients + piece * terms;
-      request.results[i] =
-          derivative<T>([=](std::int64_t power) { return c[power]; }, terms, 0, t - search.x[piece]);
+      put(i, [=, d = t - search.x[piece]](int order) {
+        return derivative<T>([=](std::int64_t power) { return c[power]; }, terms, order, d);
+      });
     }
     return DFStatusOk;
   };
   return withTerms(kind, evaluate);
+}
+
+template <class T>
+std::int32_t valuesAtFew(const Request<T>& request, Kind kind, bool sorted) {
+  return interpolateFew(request, kind, sorted,
+                        [&](std::int64_t i, auto derivative) { request.results[i] = derivative(0); });
+}
+
+template <class T>
+std::int32_t derivativesAtFew(const Request<T>& request, Kind kind, bool sorted, const Orders& orders,
+                              const Strides& strides) {
+  const bool wanted[] = {orders[0], orders[1], orders[2], orders[3]};
+  return interpolateFew(request, kind, sorted, [&](std::int64_t i, auto derivative) {
+    T* result = request.results + i * strides.site;
+    for (int k = 0; k < 4; ++k)
+      if (wanted[k]) *result = derivative(k), result += strides.output;
+  });
 }
 
 }  // namespace fit

@@ -138,6 +138,33 @@ TYPED_TEST(FitIntegrate, FewGiveTheBitsOfMany) {
   }
 }
 
+// Where a hint calls limits sorted, one that is out of order or no number decides the cells of later ones.
+TYPED_TEST(FitIntegrate, FewSortedGiveTheBitsOfMany) {
+  using T = TypeParam;
+  const T none = std::numeric_limits<T>::quiet_NaN();
+  const T limits[] = {T(-1.7), T(0.3), T(2.9), 5, T(6.3), none};
+  for (const ExactKind& kind : exactKinds) {
+    const ExactSpline<T> spline(kind, false, 1);
+    for (const T a : limits)
+      for (const T b : limits)
+        for (const T c : limits) {
+          T few[2], many[3];
+          Call<T> call = {.from = {a, b},
+                          .to = {c, 2},
+                          .fromHint = DFSitesSorted,
+                          .toHint = DFSitesSorted,
+                          .results = few};
+          ASSERT_EQ(call(spline.task), 0);
+          call.from.push_back(b), call.to.push_back(2), call.results = many;
+          ASSERT_EQ(call(spline.task), 0);
+          for (int i = 0; i < 2; ++i)
+            ASSERT_TRUE(few[i] == many[i] || (std::isnan(few[i]) && std::isnan(many[i])))
+                << kind.name << ", " << few[i] << ", not " << many[i] << " from " << a << ", " << b << " to "
+                << c << ", 2";
+        }
+  }
+}
+
 TEST(FitIntegrateSteps, LimitsARoundingApart) {
   const double ends[] = {0, 1}, y[11] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
   for (const std::int64_t type : {7, 8}) {

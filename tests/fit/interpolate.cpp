@@ -580,18 +580,26 @@ TYPED_TEST(FitInterpolate, FewSites) {
                      5,       T(6.3), T(0.2), endless, none,   1, 5, T(4.1)};
   for (const ExactKind* kind : {&exactKinds[0], &exactKinds[1], &exactKinds[2]}) {
     const ExactSpline<T> spline(*kind, false, 1);
-    for (const std::int64_t hint : {std::int64_t{0}, std::int64_t{DFSitesSorted}})
-      for (std::size_t n = 2; n <= std::size(sites); ++n) {
-        std::vector<T> results(n), expected(n);
-        std::vector<std::int32_t> cells(n);
-        Call<T> call = {.t = {sites, sites + n}, .siteHint = hint, .results = results.data()};
-        ASSERT_EQ(call(spline.task), 0);
-        call.type = DFInterpReturnCells, call.results = expected.data(), call.cells = cells.data();
-        ASSERT_EQ(call(spline.task), 0);
-        for (std::size_t i = 0; i < n; ++i)
-          EXPECT_TRUE(results[i] == expected[i] || (std::isnan(results[i]) && std::isnan(expected[i])))
-              << results[i] << ", not " << expected[i] << " at " << sites[i] << " of " << n;
-      }
+    for (const std::vector<std::int32_t>& orders : {std::vector{1}, {1, 1}, {0, 1, 0, 1}})
+      for (const std::int64_t layout : {DFResultsByFunction, DFResultsByOutput})
+        for (const std::int64_t hint : {std::int64_t{0}, std::int64_t{DFSitesSorted}})
+          for (std::size_t begin = 0; begin < std::size(sites); ++begin)
+            for (std::size_t n = 2; begin + n <= std::size(sites); ++n) {
+              std::vector<T> results(2 * n), expected(2 * n);
+              std::vector<std::int32_t> cells(n);
+              Call<T> call = {.t = {sites + begin, sites + begin + n},
+                              .siteHint = hint,
+                              .resultHint = layout,
+                              .orders = orders,
+                              .results = results.data()};
+              ASSERT_EQ(call(spline.task), 0);
+              call.type = DFInterpReturnCells, call.results = expected.data(), call.cells = cells.data();
+              ASSERT_EQ(call(spline.task), 0);
+              for (std::size_t i = 0; i < results.size(); ++i)
+                ASSERT_TRUE(results[i] == expected[i] || (std::isnan(results[i]) && std::isnan(expected[i])))
+                    << results[i] << ", not " << expected[i] << " as result " << i << " of " << n
+                    << " sites from " << begin;
+            }
   }
 }
 
