@@ -26,12 +26,11 @@ void compareRobust(std::int64_t p, std::int64_t n) {
   } entries[] = {{"covariance, ", _ebodSSRobustCovariance, SSMethodRobustCovariance},
                  {"outliers, ", _ebodSSOutliersDetection, SSMethodOutliersDetection}};
   for (const auto& [name, entry, method] : entries)
-    bench::compare(
-        name + size + ", 1 thread", p * n, [=] { entry(task, 0, method, nullptr); },
-        {{"4 threads", [=] {
-            services::threads = 4;
-            entry(task, 0, method, &services::parallel);
-          }}});
+    bench::compare(name + size + ", 1 thread", p * n, [=] { entry(task, 0, method, nullptr); },
+                   {{"4 threads", [=] {
+                       services::threads = 4;
+                       entry(task, 0, method, &services::parallel);
+                     }}});
   __eboSSDeleteTask(&task);
 }
 

@@ -55,9 +55,9 @@ static void tail(const char* name, const Tail& f, int rows, int steps, int scale
   });
 }
 // The same with more digits of the tail, in two words: the tail cut to a number; and what that lacks, in
-// units of the density, above how far the bits of the density are from those of the tail. From `turn` on there
-// are four times as many points. The last row stands for 0: its numbers vanish without their scale, but are so
-// large that no product with them is subnormal.
+// units of the density, above how far the bits of the density are from those of the tail. From `turn` on
+// there are four times as many points. The last row stands for 0: its numbers vanish without their scale, but
+// are so large that no product with them is subnormal.
 template <class T, class Word>
 static void packedTail(const char* name, const Tail& f, int rows, int steps, int scale, int turn = 100) {
   constexpr int digits = std::numeric_limits<T>::digits, place = digits + 2;

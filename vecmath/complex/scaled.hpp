@@ -34,12 +34,13 @@ inline F64 rounded(Pair<F64> a, F64 power, auto... rest) {
   return flipSign(r * half * half, a.high);
 }
 
-// r times a power of two. A subnormal result is rounded a second time: where r lies halfway between two of them
-// it can't tell which is right, and a NaN says so.
+// r times a power of two. A subnormal result is rounded a second time: where r lies halfway between two of
+// them it can't tell which is right, and a NaN says so.
 inline F64 roundedOnce(F64 r, F64 power) {
   const I64 forth = 2 * (I64)constant<1.0> - (I64)power, middle = forth - (1075ll << 52);
   const F64 result = r * power, lost = abs(r - result * (F64)forth);
-  return select(((I64)lost == middle) & (lost != 0), constant<std::numeric_limits<double>::quiet_NaN()>, result);
+  return select(((I64)lost == middle) & (lost != 0), constant<std::numeric_limits<double>::quiet_NaN()>,
+                result);
 }
 
 // number * 2^(256 power)

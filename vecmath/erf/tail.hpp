@@ -56,8 +56,8 @@ struct NearNode {
 };
 
 // The scaled tail and density at a point, and by how much the tail was rounded, in units of the density. A
-// row holds the tail and a word: its lower bits tell how far the density's bits are from the tail's, its upper
-// bits what the tail lacks.
+// row holds the tail and a word: its lower bits tell how far the density's bits are from the tail's, its
+// upper bits what the tail lacks.
 template <class F, class V>
 struct Packed {
   V tail, density, missing;

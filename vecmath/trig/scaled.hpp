@@ -106,8 +106,8 @@ constexpr float degreesReach = 16777306;  // up to here 180 n is exact in float
 
 // x without a multiple of 360. Less than 2^20 is left, in floats 2^19.
 //
-// From the exponent field `base` on numbers are multiples of 8. 2^12 is a multiple of 45 and 1: so 2^12 x is x
-// and a multiple of 360, and the exponent of a large number may drop by any multiple of 12. After that the
+// From the exponent field `base` on numbers are multiples of 8. 2^12 is a multiple of 45 and 1: so 2^12 x is
+// x and a multiple of 360, and the exponent of a large number may drop by any multiple of 12. After that the
 // number of turns is short, and its product with 360 exact.
 template <int base, auto foldedFrom, auto shifter, class V>
 V withoutTurns(V x) {
@@ -132,8 +132,8 @@ inline Pair<F64> degreesToRadians(F64 r) {
   return radians<0.01745329238474369, 1.3519960527851425e-10, degree>(r);
 }
 
-// The sine of r degrees, |r| <= 90, by a polynomial in degrees. Next to 90, where `curved` is 0, it is 1: what
-// the exponent alone of r in radians stands for.
+// The sine of r degrees, |r| <= 90, by a polynomial in degrees. Next to 90, where `curved` is 0, it is 1:
+// what the exponent alone of r in radians stands for.
 inline F64 sineOfDegrees(F64 r, I64 curved) {
   const F64 line = constant<degree> * r;
   const auto others = [r](F64 z) {

@@ -22,9 +22,9 @@ SinCos<V> fromTable(const Turn<V>& x) {
   return {sineNear<Sum::pair>(x.point, x.rest, x.restLow), cosineNear<Sum::pair>(x.point, x.rest, x.restLow)};
 }
 
-// Without a table: K::sine is the polynomial of both, and the parts are those of pi. q is not computed from r,
-// which is rounded, but like r from |x|: as (1/2 + n) pi - |x| for positive r, else as (1/2 - n) pi + |x|. Both
-// begin with the same difference, which is exact.
+// Without a table: K::sine is the polynomial of both, and the parts are those of pi. q is not computed from
+// r, which is rounded, but like r from |x|: as (1/2 + n) pi - |x| for positive r, else as (1/2 - n) pi + |x|.
+// Both begin with the same difference, which is exact.
 template <class K, auto first, auto second, auto... others, class V>
 SinCos<V> fromSine(V x) {
   const V a = abs(x);

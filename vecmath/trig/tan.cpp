@@ -81,8 +81,8 @@ template <class K>
 struct TanDoubleQuotient : TanDouble<K> {
   static constexpr double reach = 128000;
 
-  // As HA from the table, but without its low parts. The rows for an angle and for its negative differ in last
-  // digits: the row is that of x, not of |x|.
+  // As HA from the table, but without its low parts. The rows for an angle and for its negative differ in
+  // last digits: the row is that of x, not of |x|.
   static F64 large(F64 x) {
     const auto turn = reduceTurn(x);
     const I64 negative = x < 0;
