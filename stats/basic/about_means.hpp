@@ -115,22 +115,16 @@ class FewProducts {
 template <class T>
 void addProducts(const Observations<const T>& x, const T* weights, const T* points, const Running<T>& running,
                  std::int64_t first, std::int64_t end, T* scratch) {
-  using V = Vector<T>;
   const Deviations<T> deviations(running, x.p, scratch, weights);
   for (std::int64_t next; first < end; first = next) {
     next = std::min(first + tile, end);
-    forStrips(x, [&](const auto& strip, std::int64_t j, auto count) {
-      V point[count];
-      for (int k = 0; k < count; ++k) load(points + j + k * lanes<T>, point[k]);
-      for (std::int64_t i = first; i < next; ++i)
-        for (int k = 0; k < count; ++k) {
-          const V d = strip(i, k) - point[k];
-          if (weights)
-            deviations.store(j + k * lanes<T>, i - first, d, weights[i]);
-          else
-            deviations.store(j + k * lanes<T>, i - first, d);
-        }
-    });
+    const auto prepare = [&](auto bytes) __attribute__((always_inline)) {
+      constexpr int count =
+          std::min<int>(8, bytes / sizeof(T));  // more would reach too far past the last one
+      for (std::int64_t j = 0; j < x.p; j += count)
+        deviations.template take<count>(x, weights, points, first, next, j);
+    };
+    x.p < 8 ? prepare(std::integral_constant<int, 16>()) : withWidest(prepare);
     deviations.addProducts(next - first);
   }
 }

@@ -30,10 +30,38 @@ class Deviations {
     store(j, i, deviation, deviation * factor);
   }
   void store(std::int64_t j, int i, Vector<T> deviation, Vector<T> scaled) const {
-    store(j, i, deviation);
+    ::store(plain_ + place(j, i), deviation);
     ::store(scaled_ + place(j, i), scaled);
   }
-  void store(std::int64_t j, int i, Vector<T> deviation) const { ::store(plain_ + place(j, i), deviation); }
+  // The deviations of a tile from `points`, of `count` variables from j on, the weights being the factors
+  template <int count>
+  [[gnu::always_inline]] void take(const Observations<const T>& x, const T* weights, const T* points,
+                                   std::int64_t first, std::int64_t end, std::int64_t j) const {
+    typedef T V __attribute__((vector_size(count * sizeof(T))));
+    V point;
+    std::memcpy(&point, points + j, sizeof point);
+    const auto each = [&](auto read) __attribute__((always_inline)) {
+      T *plain = plain_ + place(j, 0), *scaled = scaled_ + place(j, 0);
+      for (std::int64_t i = first; i < end; ++i, plain += strip, scaled += strip) {
+        V d;
+        read(d, i * x.observationStep);
+        d -= point;
+        std::memcpy(plain, &d, sizeof d);
+        if (!weights) continue;
+        d *= weights[i];
+        std::memcpy(scaled, &d, sizeof d);
+      }
+    };
+    const T* variables[count];  // past the last one it stands in
+    for (int k = 0; k < count; ++k) variables[k] = &x(std::min(j + k, p_ - 1), 0);
+    if (x.variableStep == 1 && j + count <= p_)
+      each([&](V & v, std::int64_t i)
+               __attribute__((always_inline)) { std::memcpy(&v, variables[0] + i, sizeof v); });
+    else
+      each([&](V & v, std::int64_t i) __attribute__((always_inline)) {
+        for (int k = 0; k < count; ++k) v[k] = variables[k][i];
+      });
+  }
 
   void addProducts(int rows) const {
     withWidest([&]<int bytes>(std::integral_constant<int, bytes>) __attribute__((always_inline)) {
