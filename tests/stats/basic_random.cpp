@@ -176,7 +176,7 @@ class Reference {
     put(SSParamCentralMoment2, variance);
     put(SSParamCentralMoment3, third);
     put(SSParamCentralMoment4, fourth);
-    put(SSParamKurtosis, fourth / (variance * variance) - Near{3});
+    put(SSParamKurtosis, fourth / (variance * variance) - Near{3, 3 * unit_});
     put(SSParamSkewness, third / (variance * sqrt(variance)));
     put(SSParamVariation, sqrt(variance) / mean);
     put(SSParamMinimum, {*std::min_element(x.begin(), x.end())});
