@@ -7,10 +7,10 @@ namespace stats {
 
 // Raw moments up to order `raw` and, if `central` is not 0, central sums up to that order about given means,
 // which stand where the first raw moment would. Each power is the one before times its base. The state has
-// its weights, and zeros otherwise.
+// its weights, and zeros otherwise. A call for each tile would take a tenth of the time that short data take.
 template <int raw, int central, class T>
-void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
-                const Running<T>& running) {
+[[gnu::flatten]] void foldPowers(const Observations<const T>& x, const T* weights, std::int64_t first,
+                                 std::int64_t end, const Running<T>& running) {
   using V = Vector<T>;
   constexpr int firstRaw = central ? 2 : 1;
   constexpr int vectors = raw + central > 2 ? 2 : 4;  // enough sums that don't wait for each other

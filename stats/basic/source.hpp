@@ -47,6 +47,7 @@ void forStrips(const Observations<const T> x, const F& fold) {
   constexpr std::integral_constant<int, 1> one;
   constexpr std::integral_constant<int, 2> two;
   constexpr std::integral_constant<int, most> many;
+  if (x.p == lanes<T> && x.variableStep == 1) return fold(DenseStrip<T>(x, 0), 0, one);
   if (x.p <= lanes<T>) return fold(ScatteredStrip<T, 1>(x, 0), 0, one);
   std::int64_t j = 0;
   for (; x.variableStep == 1 && j + most * lanes<T> <= x.p; j += most * lanes<T>)
