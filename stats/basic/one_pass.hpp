@@ -22,11 +22,20 @@ struct Coefficients {
 
   void prepare(const T* weights, int rows, const Running<T>& running, bool all) {
     T before[tile], weight = running.weight(), squares = running.squares();
-    for (int i = 0; i < rows; ++i) {
-      w[i] = weights ? weights[i] : 1;
-      before[i] = weight;
-      weight += w[i];
-      squares += w[i] * w[i];
+    if (!weights && isCount(weight) && isCount(squares)) {  // no sum has to wait for the one before
+      for (int i = 0; i < rows; ++i) {
+        w[i] = 1;
+        before[i] = weight + i;
+      }
+      weight += rows;
+      squares += rows;
+    } else {
+      for (int i = 0; i < rows; ++i) {
+        w[i] = weights ? weights[i] : 1;
+        before[i] = weight;
+        weight += w[i];
+        squares += w[i] * w[i];
+      }
     }
     running.weight() = weight;
     running.squares() = squares;
@@ -45,6 +54,8 @@ struct Coefficients {
       c4[i] = a[i] * a[i] * u * v * (v * v - difference * w[i]);
     }
   }
+  // Whether adding ones rounds nothing
+  static bool isCount(T sum) { return std::fabs(sum) < 1 << 20 && sum == std::trunc(sum); }
 };
 
 // Takes a tile into the variables of one strip.

@@ -47,8 +47,13 @@ class Results {
 
   void store(const Running<T>& running) const {
     if (running.products) storeMatrices(running);
+    const T w = running.weight(), difference = w * w - running.squares(), inverse = 1 / w;
+    const T toSum = request_.method == BasicMethod::rawMoments ? w : 1;
+    // The difference serves but for huge or tiny weights.
+    const T toVariance =
+        std::isnormal(difference) ? toSum * w / difference : toSum * running.covarianceFactor();
     for (std::int64_t j = 0; j < request_.p; ++j)
-      if (selected_(j)) storeMoments(running, j);
+      if (selected_(j)) storeMoments(running, j, w, inverse, toVariance);
   }
 
  private:
@@ -120,9 +125,7 @@ class Results {
     }
   }
 
-  void storeMoments(const Running<T>& running, std::int64_t j) const {
-    const T w = running.weight(), difference = w * w - running.squares(), inverse = 1 / w;
-    const bool usual = std::isnormal(difference);  // not with huge or tiny weights
+  void storeMoments(const Running<T>& running, std::int64_t j, T w, T inverse, T toVariance) const {
     T moments[kinds], sums[kinds];
     for (int kind = 0; kind < kinds; ++kind) {
       moments[kind] = running.moments[kind][j];
@@ -137,12 +140,11 @@ class Results {
       central3 = m * (-(raw2 * 3) + m * (m * 2)) + raw3;
       central4 = m * (m * (raw2 * 6 - m * (m * 3)) + -(raw3 * 4)) + raw4;
       for (int kind = moment::central2; kind < kinds; ++kind) sums[kind] = w * moments[kind];
-      central2 *= usual ? w * w / difference : w * running.covarianceFactor();
     } else {
-      central2 *= usual ? w / difference : running.covarianceFactor();
       central3 *= inverse;
       central4 *= inverse;
     }
+    central2 *= toVariance;
     for (int kind = 0; kind < kinds; ++kind) {
       put(sumBit(kind), SSParamRawSum1 + kind, j, sums[kind]);
       if (kind != moment::mean || !givenMean()) put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
