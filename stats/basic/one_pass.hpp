@@ -11,27 +11,32 @@
 // of the observations and by the same operations, whatever the storage, the type or the number of variables:
 // without weights w is 1, which changes no digit.
 #pragma once
+#include <array>
+
 #include "stats/basic/products.hpp"
 
 namespace stats {
 
 template <class T>
 struct Coefficients {
-  T w[tile], a[tile], b[tile], k2[tile];
+  const T* w;
+  T a[tile], b[tile], k2[tile];
   T c3[tile], k3[tile], c4[tile], k4[tile], k6[tile];  // for S3 and S4
 
   void prepare(const T* weights, int rows, const Running<T>& running, bool all) {
+    static constexpr auto ones = [] {
+      std::array<T, tile> values{};
+      values.fill(1);
+      return values;
+    }();
+    w = weights ? weights : ones.data();
     T before[tile], weight = running.weight(), squares = running.squares();
     if (!weights && isCount(weight) && isCount(squares)) {  // no sum has to wait for the one before
-      for (int i = 0; i < rows; ++i) {
-        w[i] = 1;
-        before[i] = weight + i;
-      }
+      for (int i = 0; i < rows; ++i) before[i] = weight + i;
       weight += rows;
       squares += rows;
     } else {
       for (int i = 0; i < rows; ++i) {
-        w[i] = weights ? weights[i] : 1;
         before[i] = weight;
         weight += w[i];
         squares += w[i] * w[i];
