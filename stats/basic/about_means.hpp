@@ -55,7 +55,7 @@ class FewProducts {
   const std::int64_t length_;
   T *const plain_, *const scaled_, *const sums_;
 
-  static std::int64_t length(std::int64_t p) { return 2048 / p / width * width; }
+  static std::int64_t length(std::int64_t p) { return 16384 / std::int64_t{sizeof(T)} / p / width * width; }
   // The blocks of the matrix that reach its upper triangle
   template <class F>
   [[gnu::always_inline]] static void forBlocks(std::int64_t p, const F& f) {
@@ -100,7 +100,10 @@ class FewProducts {
       for (int s = 0; s < wide * high; ++s) std::memcpy(&sums[s], place + s * width + lane, bytes);
       for (std::int64_t i = lane; i < size; i += width) {
         V d[high], e;
-        for (int r = 0; r < high; ++r) std::memcpy(&d[r], rows[r] + i, bytes);
+        for (int r = 0; r < high; ++r) {
+          std::memcpy(&d[r], rows[r] + i, bytes);
+          asm("" : "+x"(d[r]));  // Otherwise g++ reads it again for each column.
+        }
         for (int c = 0; c < wide; ++c) {
           std::memcpy(&e, columns[c] + i, bytes);
           for (int r = 0; r < high; ++r) sums[c * high + r] += d[r] * e;
