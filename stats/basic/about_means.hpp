@@ -102,7 +102,7 @@ class FewProducts {
         V d[high], e;
         for (int r = 0; r < high; ++r) {
           std::memcpy(&d[r], rows[r] + i, bytes);
-          asm("" : "+x"(d[r]));  // Otherwise g++ reads it again for each column.
+          if constexpr (bytes == 64) asm("" : "+x"(d[r]));  // Otherwise g++ reads it again for each column.
         }
         for (int c = 0; c < wide; ++c) {
           std::memcpy(&e, columns[c] + i, bytes);
