@@ -100,6 +100,7 @@ class FewProducts {
       for (int s = 0; s < wide * high; ++s) std::memcpy(&sums[s], place + s * width + lane, bytes);
       for (std::int64_t i = lane; i < size; i += width) {
         V d[high], e;
+#pragma GCC unroll high  // g++ would copy vectors of 32 bytes by way of memory, for which they wait.
         for (int r = 0; r < high; ++r) {
           std::memcpy(&d[r], rows[r] + i, bytes);
           if constexpr (bytes == 64) asm("" : "+x"(d[r]));  // Otherwise g++ reads it again for each column.
