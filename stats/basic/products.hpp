@@ -99,7 +99,10 @@ class Deviations {
       each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
       for (int i = 0; i < rows; ++i) {
         V d[high][parts];
-        for (int h = 0; h < high; ++h) std::memcpy(d[h], scaled + h * tile * strip + i * strip, sizeof d[h]);
+#pragma GCC unroll 4  // otherwise vectors of 32 bytes go by way of memory
+        for (int v = 0; v < high * parts; ++v)
+          std::memcpy(&d[v / parts][v % parts], scaled + (v / parts * tile + i) * strip + v % parts * lanes,
+                      bytes);
         for (int c = 0; c < columns; ++c)
           for (int h = 0; h < high; ++h)
             for (int part = 0; part < parts; ++part)
