@@ -166,8 +166,8 @@ template <class T>
 void stretch(std::int32_t n, T* r, T a, T beta, bool isMirrored) {
   const T end = a + beta;
   each(n, [=](std::int32_t k) {
-    const T x = a + beta * (isMirrored ? 1 - r[k] : r[k]), atLeast = a > x ? a : x;
-    r[k] = end < atLeast ? end : atLeast;
+    const T x = atLeast(a, a + beta * (isMirrored ? 1 - r[k] : r[k]));
+    r[k] = end < x ? end : x;
   });
 }
 template <class T>

@@ -58,6 +58,16 @@ void each(std::int32_t n, const F& f) {
   for (std::int32_t k = 0; k < n; ++k) f(k);
 }
 
+template <class T>
+T atLeast(T a, T x) {  // a NaN stays
+  return a > x ? a : x;
+}
+// Numbers from 0 on become those of a distribution that begins at a, with the scale beta.
+template <class T>
+void stretch(std::int32_t n, T* r, T a, T beta) {
+  each(n, [=](std::int32_t k) { r[k] = atLeast(a, r[k] * beta + a); });
+}
+
 // ---- Vector math ----
 
 template <class T>

@@ -204,13 +204,6 @@ std::int32_t exponential(StreamHeader* stream, std::int32_t n, float* r) {
 }
 
 template <class T>
-void stretch(std::int32_t n, T* r, T a, T beta) {
-  each(n, [=](std::int32_t k) {
-    const T x = r[k] * beta + a;
-    r[k] = a > x ? a : x;
-  });
-}
-template <class T>
 std::int32_t gamma(StreamHeader* stream, std::int32_t n, T* r, T alpha, T a, T beta) {
   return quietly(answerSingularity<T>, n, [=](std::int32_t n) {
     const std::int32_t status = alpha > 1                      ? marsagliaTsang(stream, n, r, alpha)

@@ -8,15 +8,6 @@ namespace {
 constexpr std::int32_t block = 1024;
 
 template <class T>
-T atLeast(T a, T x) {  // a NaN stays
-  return a > x ? a : x;
-}
-
-template <class T>
-void stretch(std::int32_t n, T* r, T a, T beta) {
-  each(n, [=](std::int32_t k) { r[k] = atLeast(a, r[k] * beta + a); });
-}
-template <class T>
 void stretchNegative(std::int32_t n, T* r, T a, T beta) {
   each(n, [=](std::int32_t k) { r[k] = atLeast(a, a - r[k] * beta); });
 }

@@ -4,13 +4,6 @@
 namespace rng {
 namespace {
 
-template <class T>
-void stretch(std::int32_t n, T* r, T b, T beta) {
-  each(n, [=](std::int32_t k) {
-    const T x = r[k] * beta + b;
-    r[k] = b > x ? b : x;
-  });
-}
 // Of n normal numbers, where drawing them went well
 template <class T>
 std::int32_t exponentials(std::int32_t status, std::int32_t n, T* r, T b, T beta) {
