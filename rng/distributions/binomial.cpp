@@ -236,7 +236,9 @@ struct Kept {
   double trials = 0, p = 0;
   union {
     Table table;
-    BinomialHat<float> hat;
+    struct : BinomialHat<float> {
+      double exactP;  // p is a float then
+    } hat;
     char room[528];
   };
   Kept() : room() {}
@@ -253,8 +255,9 @@ struct Kept {
     // The hat was made of a double that this float rounds, so it lies between the float's hat and that of one
     // of its neighbours. Not between those of both: probabilities are folded at 1/2.
     const BinomialHat<float> expected(whole, rounded);
-    return isBetween<float>(hat, BinomialHat<float>(whole, std::nextafter(rounded, 0.0f)), expected) ||
-           isBetween<float>(hat, expected, BinomialHat<float>(whole, std::nextafter(rounded, 1.0f)));
+    const BinomialHat<float>& loaded = hat;
+    return isBetween<float>(loaded, BinomialHat<float>(whole, std::nextafter(rounded, 0.0f)), expected) ||
+           isBetween<float>(loaded, expected, BinomialHat<float>(whole, std::nextafter(rounded, 1.0f)));
   }
 };
 static_assert(sizeof(Kept) == 544);
@@ -306,14 +309,14 @@ std::int32_t reject(StreamHeader* stream, std::int32_t n, std::int32_t* r, std::
   // Floats no longer tell the values apart well enough. All the ratios take longer than a few numbers.
   const std::int32_t known = n < 4 ? 0 : reach;
   if (trials >= 65536) return reject(stream, n, r, BinomialHat<double>(trials, p, known), trials, known);
+  // The record may hold a table, or the hat of another probability that becomes the same float. That would
+  // serve, but for calls that make a hat of their own: numbers must not depend on which of them do.
   const float roundedP = static_cast<float>(p);
-  const float mode = std::trunc(static_cast<float>(static_cast<float>(trials * Folded(p).p) + Folded(p).p));
-  if (kept.trials != trials || kept.p != roundedP || kept.hat.mode != mode ||
-      kept.hat.centre != mode + 0.5f) {
+  if (kept.trials != trials || kept.p != roundedP || kept.hat.exactP != p) {
     if (!pays<Kept>(n, trials, p))
       return makeOne(
           [&](std::int32_t n) { return reject(stream, n, r, BinomialHat<float>(trials, p, 0), trials, 0); });
-    kept.hat = BinomialHat<float>(trials, p);
+    kept.hat = {BinomialHat<float>(trials, p), p};
     kept.trials = trials;
     kept.p = roundedP;
   }

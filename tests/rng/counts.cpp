@@ -135,6 +135,21 @@ TEST(Counts, AreTheSameWhenParametersChangeAtEachCall) {
                   });
 }
 
+// Two probabilities that become the same float took each other's hat, but only if the thread had drawn such
+// numbers before.
+TEST(Binomial, DoesNotDependOnOtherStreams) {
+  const std::pair p(0.77767812392037317, 0.77767813092803462);
+  std::int32_t r, results[2][4];
+  for (const double before : {0.1, p.first}) {
+    const Stream stream(BrngMT19937, {233435});
+    ASSERT_EQ(_eboiRngBinomial(0, Stream(BrngMT19937, {1}), 1, &r, 49062, before), 0);
+    for (int k = 0; k < 4; ++k)
+      ASSERT_EQ(_eboiRngBinomial(0, stream, 1, &results[before > 0.5][k], 49062, k % 2 ? p.second : p.first),
+                0);
+  }
+  EXPECT_TRUE(std::ranges::equal(results[0], results[1]));
+}
+
 // The last set-up for large numbers is remembered from call to call.
 TEST(Counts, TakeTurns) {
   constexpr std::int32_t n = 200, half = 50000000;
