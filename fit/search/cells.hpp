@@ -206,36 +206,14 @@ bool ascends(const T* t, std::int64_t n) {
   return steps == n - 1;
 }
 
-// The same as findSorted, for sites so far apart that one tells little of the next: eight are found at a
-// time.
+// Where sites are dense, the next ones are in the same cell, or the search goes on from there.
 template <class T, class Cell>
-void findSparse(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
-  const T last = search.x[search.nx - 1];
-  if (t[0] >= search.x[0] && t[n - 1] < last && ascends(t, n)) {
-    findHybrid<true>(search, search.nx, t, n, cells);
-    if (cells[0] >= bound) {
-      bound = cells[n - 1];
-      return;
-    }
-  } else {
-    findHybrid(search, search.nx, t, n, cells);
-  }
-  for (std::int64_t i = 0; i < n; ++i)  // the last breakpoint keeps its cell and leaves the bound alone
-    if (t[i] != last) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
-}
-
-// Sites in ascending order: the search goes on where the last one ended. A lower site gets the cell of the
-// one before.
-template <class T, class Cell>
-void findSorted(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
+void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   const T last = x[nx - 1];
   std::int64_t cell = bound;
-  if (n > 0 && cell + n / 3 < nx && x[cell + n / 3] <= t[n - 1])
-    return findSparse(search, t, n, bound, cells);
   for (std::int64_t i = 0; i < n;) {
-    // Where sites are dense, the next ones are in the same cell.
     constexpr int abreast = lanes<Vector<T>>;
     while (cell < nx && i + abreast <= n && signs(!(load<Vector<T>>(t + i) < x[cell])) == 0) {
       std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
@@ -247,6 +225,25 @@ void findSorted(const Search<T>& search, const T* t, std::int64_t n, std::int64_
     ++i;
   }
   bound = cell;
+}
+
+// Sites in ascending order. A lower site gets the cell of the one before. (Inlined, since few sites would
+// wait for the call.)
+template <class T, class Cell>
+[[gnu::always_inline]] inline void findSorted(const Search<T>& search, const T* t, std::int64_t n,
+                                              std::int64_t& bound, Cell* cells) {
+  const T* const x = search.x;
+  const std::int64_t nx = search.nx, dense = bound + n / 3;
+  if (n <= 0 || dense >= nx || !(x[dense] <= t[n - 1])) return findDense(search, t, n, bound, cells);
+  // One site tells little of the next: eight are found at a time.
+  if (x[bound > 0 ? bound - 1 : 0] <= t[0] && t[n - 1] < x[nx - 1] && ascends(t, n)) {
+    findHybrid<true>(search, nx, t, n, cells);
+    bound = cells[n - 1];
+    return;
+  }
+  findHybrid(search, nx, t, n, cells);
+  for (std::int64_t i = 0; i < n; ++i)  // the last breakpoint keeps its cell and leaves the bound alone
+    if (t[i] != x[nx - 1]) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
 }
 
 // The caller's function gives final cells, or hints from which the search starts. A site on a breakpoint
