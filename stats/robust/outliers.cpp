@@ -167,6 +167,8 @@ class Search {
         return [value = x_.variable(j), c = center[j]](std::int64_t i) { return std::fabs(value(i) - c); };
       });
     if (status) return status;
+    for (std::int64_t j = 0; j < x_.p; ++j)
+      if (spread[j] == 0) spread[j] = spreadOfOthers(j, center[j]);
     runShares(services_, threads_, x_.n, [&](std::int64_t first, std::int64_t end, std::int64_t) {
       constexpr std::int64_t block = 256;
       for (; first < end; first += block) {
@@ -184,6 +186,15 @@ class Search {
       }
     });
     return SSStatusOk;
+  }
+
+  // Where most values are the same, the median distance of all others from them
+  T spreadOfOthers(std::int64_t j, T center) const {
+    T* const distances = distances_.data();
+    std::int64_t count = 0;
+    for (std::int64_t i = 0; i < x_.n; ++i)
+      if (x_(j, i) != center) distances[count++] = std::fabs(x_(j, i) - center);
+    return count > 0 ? median<T>(keys_.data(), count, [=](std::int64_t i) { return distances[i]; }) : 0;
   }
 
   // The subset of the `count` smallest distances; of equal ones the first

@@ -104,11 +104,11 @@ template <class T>
 std::int32_t invertInUnits(std::int64_t p, T* c, std::int64_t* rank) {
   const Buffer<T> buffer(2 * p);
   if (!buffer) return SSStatusNoMemory;
-  // Powers of two, which change no digit; 0 without a variance
+  // Powers of two, which change no digit and follow those of the caller's units; 0 without a variance
   T *const units = buffer.data(), *const eigenvalues = units + p, *const end = eigenvalues + p;
   for (std::int64_t j = 0; j < p; ++j) {
     const T variance = c[j + j * p];
-    units[j] = variance == 0 ? 0 : std::isnormal(variance) ? std::ldexp(T(1), -std::ilogb(variance) / 2) : 1;
+    units[j] = variance == 0 ? 0 : std::isnormal(variance) ? std::ldexp(T(1), -std::ilogb(variance) >> 1) : 1;
   }
   const auto scale = [&] {
     for (std::int64_t k = 0; k < p; ++k)

@@ -144,6 +144,30 @@ TYPED_TEST(Robust, UnitsDontMatter) {
   }
 }
 
+// Nor do those of a variable that follows from others, and of yes and no, most of which are the same.
+TYPED_TEST(Robust, UnitsOfVariablesWithLittleNewsDontMatter) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  for (int set = 0; set < 100; ++set) {
+    StatsTask<T> data(4, 400, SSStorageRows, [&](auto j, auto i) {
+      return j == 3 ? random() % 4 == 0 : normal(random) + (j == 0 && i < 100 ? 20 : 0);
+    });
+    for (std::int64_t i = 0; i < data.n; ++i) data(2, i) = data(0, i) + data(1, i);
+    auto& weights = data.array(SSParamOutlierWeights, data.n);
+    const auto detect = [&] {
+      return data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection);
+    };
+    ASSERT_EQ(detect(), 0);
+    EXPECT_EQ(std::count(weights.begin(), weights.begin() + 100, 0), 100) << set;
+    const std::vector<T> before = weights;
+    for (std::int64_t j = 0; j < data.p; ++j)
+      for (std::int64_t i = 0; i < data.n; ++i) data(j, i) *= 2 << 3 * j;
+    ASSERT_EQ(detect(), 0);
+    EXPECT_EQ(weights, before) << set;
+  }
+}
+
 // Answers on a scale from 1 to 5, the same for all in the last question, and some that are none
 TYPED_TEST(Robust, FewDifferentValues) {
   using T = TypeParam;
