@@ -2,7 +2,8 @@
 // part of the whole, between two values in proportion.
 //
 // Nothing is sorted but the few values next to it: like a rank, a part of the weights is found by cutting the
-// range that holds it again and again.
+// range that holds it again and again. Of equal values the lightest one comes first, whose weight tells how
+// far the result lies from the value below: so the order of the observations doesn't matter.
 #pragma once
 #include <cmath>
 #include <limits>
@@ -16,7 +17,9 @@ template <class T>
 struct Weighted {
   Key<T> key;
   T weight;
-  friend bool operator<(const Weighted& a, const Weighted& b) { return a.key < b.key; }
+  friend bool operator<(const Weighted& a, const Weighted& b) {
+    return a.key < b.key || (a.key == b.key && a.weight < b.weight);
+  }
 };
 
 // Sums are doubles for floats too.
@@ -30,8 +33,6 @@ class WeightedQuantile {
   T find() {
     if (!std::isfinite(whole_)) return std::numeric_limits<T>::quiet_NaN();
     narrow();
-    if (!std::is_sorted(x_ + left_, x_ + right_))
-      std::sort(x_ + left_, x_ + right_);  // equal values can be many
     std::int64_t l = left_;
     double sum = below_ + x_[l].weight;
     while (!(sum >= target_) && l < right_ - 1) sum += x_[++l].weight;
@@ -86,12 +87,22 @@ class WeightedQuantile {
       const double equal = weight(left_, next);
       if (below_ + equal >= target_ || next == right_) {
         right_ = next;
-        return;
+        return lightestFirst();
       }
       below_ += equal;
       inside -= equal;
       left_ = next;
     }
+    std::sort(x_ + left_, x_ + right_);
+  }
+
+  // Equal values can be many, and a first one that doesn't reach the target will do.
+  void lightestFirst() {
+    Weighted<T>* lightest = x_ + left_;
+    if (lightest->weight > 0 && below_ + lightest->weight < target_) return;
+    for (std::int64_t i = left_; i < right_; ++i)
+      if (x_[i].weight > 0 && !(lightest->weight > 0 && lightest->weight <= x_[i].weight)) lightest = x_ + i;
+    std::swap(x_[left_], *lightest);
   }
 
   // The neighbours with a weight of their own

@@ -175,6 +175,27 @@ TYPED_TEST(StatsOrder, WeightedMedian) {
   }
 }
 
+// Ratings come in any order.
+TYPED_TEST(StatsOrder, WeightedMedianOfEqualValues) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  for (const int n : {3, 20, 150})
+    for (int set = 0; set < 100; ++set) {
+      StatsTask<T> t(1, n, SSStorageRows, [&](auto, auto) { return 1 + random() % 5; });
+      for (int i = 0; i < n; ++i) t.weights.push_back(random() % 50);
+      t.array(SSParamQuantileOrders, 1)[0] = 0.5;
+      std::vector<T>& result = t[SSParamQuantiles];
+      ASSERT_EQ(t.call(_ebodSSWMedian, _ebosSSWMedian, 0, 0), 0);
+      const T before = result[0];
+      for (int turn = 1; turn < n; ++turn) {
+        std::rotate(t.x.begin(), t.x.begin() + 1, t.x.end());
+        std::rotate(t.weights.begin(), t.weights.begin() + 1, t.weights.end());
+        ASSERT_EQ(t.call(_ebodSSWMedian, _ebosSSWMedian, 0, 0), 0);
+        ASSERT_EQ(result[0], before) << n << ", " << set;
+      }
+    }
+}
+
 TYPED_TEST(StatsOrder, AbsoluteDeviations) {
   using T = TypeParam;
   StatsTask<T> t(3, 5, SSStorageColumns,
