@@ -229,12 +229,15 @@ class Steps {
   }
 
   T same(std::int64_t p, T a, T b) const {
-    const bool direct = fromOrigin_ || (byParts_ && shift_);
-    return values_[p] * (direct ? b - a : (b - x_[p]) - (a - x_[p]));
+    const T length = b - a, fromBreakpoint = (b - x_[p]) - (a - x_[p]);
+    // An open step has its breakpoint at infinity, or so far away that this difference is lost.
+    const bool lost = !(std::fabs(fromBreakpoint - length) <= std::fabs(length) / 64);
+    return values_[p] * (lost || fromOrigin_ || (byParts_ && shift_) ? length : fromBreakpoint);
   }
   T head(std::int64_t p, T a) const {
     if (fromOrigin_) return values_[p] * (static_cast<T>(p + 1 - shift_) * x_.step + (x_.first - a));
-    return values_[p] * (shift_ ? x_[p] - a : width(p) - (a - x_[p]));
+    if (shift_) return values_[p] * (x_[p] - a);
+    return x_.uniform ? values_[p] * (width(p) - (a - x_[p])) : same(p, a, x_[p + 1]);
   }
   T addTail(T sum, std::int64_t p, T b) const {
     const std::int64_t left = p - shift_;

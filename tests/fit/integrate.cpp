@@ -181,6 +181,27 @@ TEST(FitIntegrateSteps, LimitsARoundingApart) {
   }
 }
 
+// Outer bins without a limit have breakpoints at infinity, or at some number too large to matter.
+TYPED_TEST(FitIntegrate, OpenOuterSteps) {
+  using T = TypeParam;
+  const T y[] = {1, 2, 3, 4};
+  for (const T open : {T(1e20), std::numeric_limits<T>::max(), std::numeric_limits<T>::infinity()})
+    for (const std::int64_t type : {DFSplineLastValue, DFSplineNextValue}) {
+      const T x[] = {-open, 0, 10, open}, next = type == DFSplineNextValue;
+      DFTask* task;
+      FitCalls<T>::newTask(&task, 4, x, 0, 1, y, 0, 0);
+      FitCalls<T>::editSpline(task, 0, type, 0, nullptr, 0, nullptr, nullptr, 0);
+      T results[5];
+      const Call<T> call = {.from = {-3, -3, 20, 25, 5}, .to = {-1, 5, 25, 20, 25}, .results = results};
+      EXPECT_EQ(call(task), 0);
+      const T expected[] = {2, 13, 15, -15, 55};
+      for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(results[i], expected[i] + next * (call.to[i] - call.from[i]))
+            << "type " << type << ", open at " << open << ", from " << call.from[i];
+      zyn_df_kernel_DeleteTask(&task);
+    }
+}
+
 // Beyond the last breakpoint a caller's function may know better than its value.
 TEST(FitIntegrateSteps, LastValueIsForTheRightOnly) {
   const double x[] = {0, 1, 3}, y[] = {5, 7, std::numeric_limits<double>::infinity()};
