@@ -35,11 +35,13 @@ class Polynomials {
       : x_(task),
         order_(terms ? terms : task.order),
         byParts_(byParts),
-        fromBreakpoints_(terms == 0 || (isFloat && terms != 3 && byParts)),
-        fromPowers_(x_.uniform && terms > 0 && (!byParts || (!isFloat && terms == 3))) {
+        fromBreakpoints_(terms == 0 || (isFloat && terms != 3 && byParts)) {
     const T h = x_.step, square = h * h;
     powers_[0] = h, powers_[1] = square * T(0.5), powers_[2] = h * square * T(1.0 / 3),
     powers_[3] = square * square * T(0.25);
+    // The fourth power of 1e10 or 1e-10 leaves the range of floats.
+    fromPowers_ = x_.uniform && terms > 0 && (!byParts || (!isFloat && terms == 3)) &&
+                  std::isnormal(powers_[std::max(terms, 1) - 1]);
   }
   Polynomials of(const DFTask& task, std::int64_t j) const {
     Polynomials function = *this;

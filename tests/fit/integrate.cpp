@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
+#include <array>
 #include <cstdlib>
 #include <memory>
 
@@ -248,6 +249,25 @@ TYPED_TEST(FitIntegrate, AddsEvenStepsInPairs) {
     T result;
     EXPECT_EQ((Call<T>{.from = {0}, .to = {6}, .results = &result})(task), 0);
     EXPECT_EQ(result, sizeof(T) == sizeof(double) && layout == DFStorageRows ? 1 : 2);
+    zyn_df_kernel_DeleteTask(&task);
+  }
+}
+
+// Cells may be so narrow or wide that the fourth power of their length leaves the range of the type.
+TYPED_TEST(FitIntegrate, EvenCellsInAnyUnit) {
+  using T = TypeParam;
+  constexpr bool isDouble = sizeof(T) == sizeof(double);
+  for (const int exponent : isDouble ? std::array{-270, 0, 260} : std::array{-38, 0, 34}) {
+    const T h = std::ldexp(T(1), exponent), ends[] = {0, 12 * h};
+    T c[48] = {};
+    for (int i = 0; i < 12; ++i) c[4 * i + 3] = 1 / h / h / h;
+    DFTask* task;
+    FitCalls<T>::newTask(&task, 13, ends, DFPartitionUniform, 1, c, 0, 0);
+    FitCalls<T>::editSpline(task, 4, 0, 0, nullptr, 0, nullptr, c, 0);
+    T results[2];
+    EXPECT_EQ((Call<T>{.from = {0, 0}, .to = {3 * h, 12 * h}, .results = results})(task), 0);
+    EXPECT_EQ(results[0] / h, T(0.75)) << exponent;
+    EXPECT_EQ(results[1] / h, 3) << exponent;
     zyn_df_kernel_DeleteTask(&task);
   }
 }
