@@ -42,10 +42,11 @@ class Sites {
     if (even_) first_ = given[0];
     if (even_ && count > 1) step_ = (given[1] - given[0]) / static_cast<T>(count - 1);
   }
-  // The few sites from `begin` on, formed in `room` where they are not listed.
+  // The few sites from `begin` on. Where they are not listed they are formed in `room`, by fours, since what
+  // is loaded as a vector must have been stored as one: its length is a multiple of four.
   const T* at(std::int64_t begin, std::int64_t count, T* room) const {
     if (!even_) return given_ + begin;
-    const auto form = [&, n = static_cast<int>(count)](auto start) {
+    const auto form = [&, n = static_cast<int>(count + 3) & ~3](auto start) {
       for (int i = 0; i < n; ++i) room[i] = static_cast<T>(start + i) * step_ + first_;
     };
     // 32-bit integers are converted at half the cost; a float could not count as far.

@@ -582,7 +582,7 @@ TYPED_TEST(FitInterpolate, FewSites) {
     const ExactSpline<T> spline(*kind, false, 1);
     for (const std::vector<std::int32_t>& orders : {std::vector{1}, {1, 1}, {0, 1, 0, 1}})
       for (const std::int64_t layout : {DFResultsByFunction, DFResultsByOutput})
-        for (const std::int64_t hint : {std::int64_t{0}, std::int64_t{DFSitesSorted}})
+        for (const std::int64_t hint : std::initializer_list<std::int64_t>{0, DFSitesSorted, DFSitesUniform})
           for (std::size_t begin = 0; begin < std::size(sites); ++begin)
             for (std::size_t n = 2; begin + n <= std::size(sites); ++n) {
               std::vector<T> results(2 * n), expected(2 * n);
