@@ -8,6 +8,7 @@
 #include "stats/robust/start.hpp"
 
 #include <cmath>
+#include <limits>
 
 #include "common/widest.hpp"
 #include "stats/common/linear_algebra.hpp"
@@ -120,7 +121,7 @@ class Start {
     const auto place = [=](std::int64_t k, std::int64_t j) { return k + j * (2 * p - j - 1) / 2; };
     std::int64_t* next = columns.data();
     for (std::int64_t j = 0; j < p; ++j) {
-      correlation[place(j, j)] = 1;
+      correlation[place(j, j)] = inverseScales_[j] > 0;
       next = std::fill_n(next, p - 1 - j, j);
     }
     runTasks(services_, pairs, threads_, [&](std::int64_t pair, std::int64_t thread) {
@@ -140,6 +141,8 @@ class Start {
   // Of the distances along all directions, by threads that take some directions each
   void addSquares() const {
     const std::int64_t n = x_.n, p = x_.p;
+    // Along the directions of variables without a scale nothing but rounding errors varies.
+    const T rounding = 8 * p * std::numeric_limits<T>::epsilon();
     std::fill_n(squares_.data(), threads_ * n, T(0));
     runShares(services_, threads_, p, [&](std::int64_t first, std::int64_t end, std::int64_t thread) {
       T *const v = values(thread), *const squares = squares_.data() + thread * n;
@@ -149,6 +152,7 @@ class Start {
         for (std::int64_t k = 0; k < p; ++k)
           for (std::int64_t i = 0; i < n; ++i) v[i] += standard(k)[i] * direction[k];
         const Tau<T> tau = this->tau(thread);
+        if (tau.square < rounding * rounding) continue;
         const T inverse = tau.inverseScale();
         for (std::int64_t i = 0; i < n; ++i) {
           const T d = (v[i] - tau.location) * inverse;
