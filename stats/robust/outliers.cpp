@@ -95,8 +95,7 @@ class Search {
     if (const std::int32_t status =
             params.start == startMahalanobis ? measureFromMean(weights_, nothing) : measureFromMedian())
       return status;
-    std::int64_t size = 5 * x_.p;
-    chooseClosest(size);
+    std::int64_t size = chooseClosest(5 * x_.p);
     // Of data with few different values the closest may all be the same, and tell nothing of a spread.
     if (const T distance = distanceOfChanges(); distance > 0)
       size = chooseWithin(std::nextafter(distance, most), 0, x_.n);
@@ -125,8 +124,7 @@ class Search {
       // are no outliers, the search then goes on from a little more than half of them.
       if (widened || size >= x_.n / 2) break;
       widened = true;
-      size = std::max((x_.n + x_.p + 1) / 2, x_.n * 11 / 20);
-      chooseClosest(size);
+      size = chooseClosest(std::max((x_.n + x_.p + 1) / 2, x_.n * 11 / 20));
     }
     return size > 4 * x_.p ? SSStatusOk : SSStatusTooManyOutliers;
   }
@@ -197,17 +195,12 @@ class Search {
     return count > 0 ? median<T>(keys_.data(), count, [=](std::int64_t i) { return distances[i]; }) : 0;
   }
 
-  // The subset of the `count` smallest distances; of equal ones the first
-  void chooseClosest(std::int64_t count) const {
+  // The subset of the `count` smallest distances, and of those that equal the last of them
+  std::int64_t chooseClosest(std::int64_t count) const {
     Key<T>* const keys = keys_.data();
     for (std::int64_t i = 0; i < x_.n; ++i) keys[i] = keyOf(distances_[i]);
     select(keys, 0, x_.n, count - 1);
-    const Key<T> last = keys[count - 1];
-    std::int64_t ties = count - std::count_if(keys, keys + count, [=](Key<T> key) { return key < last; });
-    for (std::int64_t i = 0; i < x_.n; ++i) {
-      const Key<T> key = keyOf(distances_[i]);
-      members_[i] = key < last || (key == last && ties-- > 0) ? weight(i) : 0;
-    }
+    return chooseWithin(std::nextafter(valueOf<T>(keys[count - 1]), most), 0, x_.n);
   }
 
   bool membersAreEqual() const {

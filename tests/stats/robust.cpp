@@ -185,6 +185,26 @@ TYPED_TEST(Robust, FewDifferentValues) {
   EXPECT_EQ(covariance[8], 0);
 }
 
+// Of answers that are as close to the middle as others the first ones have no priority.
+TYPED_TEST(Robust, OutliersAmongAnswersDontDependOnTheirOrder) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  for (int set = 0; set < 100; ++set) {
+    StatsTask<T> data(2, 100, SSStorageColumns,
+                      [&](auto, auto i) { return 1 + random() % 5 + (i % 20 == 0 ? 20 : 0); });
+    auto& weights = data.array(SSParamOutlierWeights, data.n);
+    const auto detect = [&] {
+      return data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection);
+    };
+    ASSERT_EQ(detect(), 0);
+    std::vector<T> before = weights;
+    std::rotate(before.begin(), before.begin() + 30, before.end());
+    std::rotate(data.x.begin(), data.x.begin() + 2 * 30, data.x.end());
+    ASSERT_EQ(detect(), 0);
+    EXPECT_EQ(weights, before) << set;
+  }
+}
+
 // The observations close to the median may all have the same value.
 TYPED_TEST(Robust, OneVariableWithFewDifferentValues) {
   using T = TypeParam;
