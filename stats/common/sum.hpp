@@ -10,6 +10,10 @@ template <class T, class F>
 T sum(std::int64_t n, F term) {
   constexpr int lanes = 16, piece = 4096;
   T total = 0;
+  if (n < lanes) {
+    for (std::int64_t i = 0; i < n; ++i) total += term(i);
+    return total;
+  }
   for (std::int64_t first = 0; first < n; first += piece) {
     const std::int64_t end = std::min(first + piece, n);
     T sums[lanes] = {};

@@ -9,6 +9,7 @@
 #include <limits>
 
 #include "stats/common/observations.hpp"
+#include "stats/common/sum.hpp"
 #include "stats/order/select.hpp"
 
 namespace stats {
@@ -22,24 +23,30 @@ struct Weighted {
   }
 };
 
-// Sums are doubles for floats too.
+// Sums are doubles for floats too. Thirds and tenths are rounded, and so are their sums: what they miss the
+// target by counts as nothing.
 template <class T>
 class WeightedQuantile {
  public:
   // Of x[0] .. x[n-1], which change places; `whole` is the sum of all weights.
   WeightedQuantile(Weighted<T>* x, std::int64_t n, double order, double whole)
-      : x_(x), n_(n), order_(order), whole_(whole), target_(whole * order) {}
+      : x_(x),
+        n_(n),
+        order_(order),
+        whole_(whole),
+        target_(whole * order),
+        slack_(target_ * (1 - order) * (sizeof(T) == sizeof(float) ? 0x1p-22 : 0x1p-40)) {}
 
   T find() {
     if (!std::isfinite(whole_)) return std::numeric_limits<T>::quiet_NaN();
     narrow();
     std::int64_t l = left_;
     double sum = below_ + x_[l].weight;
-    while (!(sum >= target_) && l < right_ - 1) sum += x_[++l].weight;
+    while (!reaches(sum) && l < right_ - 1) sum += x_[++l].weight;
     const T value = valueOf<T>(x_[l].key);
-    if (sum > target_) {
-      const double before = sum - x_[l].weight;
-      if (!(before > 0) || (n_ % 2 == 1 && before == (whole_ - x_[l].weight) * order_)) return value;
+    if (sum > target_ + slack_) {
+      const double before = sum - x_[l].weight, others = whole_ - x_[l].weight;
+      if (!(before > 0) || (n_ % 2 == 1 && std::fabs(before - others * order_) <= slack_)) return value;
       const T a = nextBelow(l), part = (target_ - before) / (sum - before);
       return std::isfinite(value - a) ? a + part * (value - a) : (1 - part) * a + part * value;
     }
@@ -49,17 +56,14 @@ class WeightedQuantile {
  private:
   Weighted<T>* const x_;
   const std::int64_t n_;
-  const double order_, whole_, target_;
+  const double order_, whole_, target_, slack_;
   // The target is reached within this range; those before it have smaller values and the weight `below_`.
   std::int64_t left_ = 0, right_ = n_;
   double below_ = 0;
 
+  bool reaches(double sum) const { return sum >= target_ - slack_; }
   double weight(std::int64_t l, std::int64_t r) const {
-    double sums[4] = {};
-    for (; l + 4 <= r; l += 4)
-      for (int lane = 0; lane < 4; ++lane) sums[lane] += x_[l + lane].weight;
-    for (; l < r; ++l) sums[0] += x_[l].weight;
-    return (sums[0] + sums[2]) + (sums[1] + sums[3]);
+    return sum<double>(r - l, [x = x_ + l](std::int64_t i) { return x[i].weight; });
   }
 
   void narrow() {
@@ -71,7 +75,7 @@ class WeightedQuantile {
       const Key<T> pivot = choosePivot(x_, left_, right_, guess).key;
       const std::int64_t middle = cut(x_, left_, right_, [=](const Weighted<T>& x) { return x.key < pivot; });
       const double lower = weight(left_, middle);
-      if (middle > left_ && below_ + lower >= target_) {
+      if (middle > left_ && reaches(below_ + lower)) {
         right_ = middle;
         inside = lower;
         continue;
@@ -85,7 +89,7 @@ class WeightedQuantile {
       // Those that equal the pivot come first, too.
       const std::int64_t next = cut(x_, left_, right_, [=](const Weighted<T>& x) { return x.key == pivot; });
       const double equal = weight(left_, next);
-      if (below_ + equal >= target_ || next == right_) {
+      if (reaches(below_ + equal) || next == right_) {
         right_ = next;
         return lightestFirst();
       }
@@ -99,7 +103,7 @@ class WeightedQuantile {
   // Equal values can be many, and a first one that doesn't reach the target will do.
   void lightestFirst() {
     Weighted<T>* lightest = x_ + left_;
-    if (lightest->weight > 0 && below_ + lightest->weight < target_) return;
+    if (lightest->weight > 0 && !reaches(below_ + lightest->weight)) return;
     for (std::int64_t i = left_; i < right_; ++i)
       if (x_[i].weight > 0 && !(lightest->weight > 0 && lightest->weight <= x_[i].weight)) lightest = x_ + i;
     std::swap(x_[left_], *lightest);
@@ -127,8 +131,7 @@ template <class T>
 std::int32_t weightedQuantiles(const Observations<const T>& x, const T* weights, T order, T* quantiles) {
   const Buffer<Weighted<T>> values(x.n);
   if (!values) return SSStatusNoMemory;
-  double whole = 0;
-  for (std::int64_t i = 0; i < x.n; ++i) whole += weights[i];
+  const double whole = sum<double>(x.n, [=](std::int64_t i) { return weights[i]; });
   for (std::int64_t j = 0; j < x.p; ++j) {
     for (std::int64_t i = 0; i < x.n; ++i) values[i] = {keyOf(x(j, i)), weights[i]};
     quantiles[j] = WeightedQuantile<T>(values.data(), x.n, order, whole).find();

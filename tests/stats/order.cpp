@@ -163,6 +163,15 @@ TYPED_TEST(StatsOrder, WeightedMedian) {
                     std::fabs(result[j] - c.result - j) < 2e-6 * (sizeof(T) == 4))
             << result[j] << " for " << c.result + j;
     }
+  // Where tenths are rounded, and their sums, equal ones still count as one half each.
+  for (const int n : {3, 4, 21, 200'000}) {
+    StatsTask<T> t(1, n, SSStorageRows, [](auto, auto i) { return i; });
+    t.weights.assign(n, T(0.1));
+    t.array(SSParamQuantileOrders, 1)[0] = 0.5;
+    std::vector<T>& result = t[SSParamQuantiles];
+    ASSERT_EQ(t.call(_ebodSSWMedian, _ebosSSWMedian, 0, 0), 0);
+    EXPECT_EQ(result[0], T(0.5) * (n - 1));
+  }
   // A weight that is no number leaves no median.
   for (const T weight : {T(NAN), inf}) {
     StatsTask<T> t(1, 100, SSStorageRows, [](auto, auto i) { return i; });
