@@ -1,9 +1,9 @@
 // sin(pi x) = (-1)^n sin(pi (|x| - n)), with n the integer nearest to |x|
 //
 // The largest errors found, and the arguments next to which they were:
-//            HA                         LA                     EP
-//   float    0.501 ulp at 0.436493      2.05 ulp at 1.5326     2.2e-4 at 0.25716
-//   double   0.503 ulp at 0.000617109   3.41 ulp at 0.490515   6.9e-9 at 0.48251
+//            HA                         LA                       EP
+//   float    0.501 ulp at 0.436493      2.14 ulp at 0.00248682   2.2e-4 at 0.25716
+//   double   0.503 ulp at 0.000617109   3.41 ulp at 0.490515     6.9e-9 at 0.48251
 #include "vecmath/trig/scaled.hpp"
 
 namespace vecmath {
