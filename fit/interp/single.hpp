@@ -79,15 +79,16 @@ template <class T>
 
 constexpr std::int64_t few = 32;
 
-// Whether sites on a listed partition are served without blocks. With derivatives, a block pays from eight
-// on. Ascending sites that are dense are found sooner from one another.
+// Whether sites on a listed partition are served without blocks.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
   const std::int64_t n = request.count;
-  const bool ascending = request.search.siteHint & (DFSitesSorted | DFSitesUniform);
-  return n < (orders.end() == 1 ? few : 8) && orders.end() <= 4 && functionCount(request.task) == 1 &&
-         (method == Method::hybrid || method == Method::sorted) &&
-         (n < 2 * request.task.nx + 6 || !ascending) && kind <= Kind::cubic &&
+  const bool even = request.search.siteHint & DFSitesUniform;
+  const std::int64_t blocksPay = orders.end() > 1 ? 8 : even ? 16 : few;
+  // Ascending sites are then found sooner from one another.
+  const bool dense = (even || method == Method::sorted) && n >= 2 * request.task.nx + 6;
+  return n < blocksPay && !dense && orders.end() <= 4 && functionCount(request.task) == 1 &&
+         (method == Method::hybrid || method == Method::sorted) && kind <= Kind::cubic &&
          !(request.returnsCells() || request.left.function || request.inside.function ||
            request.right.function);
 }
