@@ -65,7 +65,9 @@ enum DFPartitionHint {
   DFPartitionUniform = 4 /* x holds the two ends only */
 };
 
-/* The breakpoints ascend strictly, which nobody checks. */
+/* The breakpoints ascend strictly, which nobody checks. A new task prepares the cell search from them, so
+   they must be there by then. When others take their place in the same array, set the partition hint to
+   DFPartitionNonUniform once more. */
 
 /* Where the values and the coefficients of several functions stand. */
 enum DFStorageHint {
@@ -183,8 +185,9 @@ typedef int32_t DFConstruct(DFTask* task, int64_t reserved, int64_t method, cons
 DFConstruct zyn_df_kernel_dDFLinearSpline1D, zyn_df_kernel_sDFLinearSpline1D;
 DFConstruct zyn_df_kernel_dDFQuadraticSpline1D, zyn_df_kernel_sDFQuadraticSpline1D;
 
-/* Cubics with a continuous second derivative. The default one takes it from the internal conditions, and its
-   slope jumps at the breakpoints unless they fit the values. */
+/* Cubics with a continuous second derivative. Through three points with not-a-knot ends, the natural one has
+   the slope 0 in the middle, even where they lie on a line. The default one takes the second derivative from
+   the internal conditions, and its slope jumps at the breakpoints unless they fit the values. */
 DFConstruct zyn_df_kernel_dDFNaturalCubicSpline1D, zyn_df_kernel_sDFNaturalCubicSpline1D;
 DFConstruct zyn_df_kernel_dDFDefaultCubicSpline1D, zyn_df_kernel_sDFDefaultCubicSpline1D;
 
