@@ -151,11 +151,24 @@ struct Whole {
   V n, bits;
 };
 template <class V>
+constexpr std::int64_t wholeShifter = 3LL << (allDigits<V> - 2);  // its last digit is worth 1
+template <class V>
 Whole<V> nearest(V x) {
   using T = typename Lanes<V>::Element;
-  constexpr T shifter = 3ull << (std::numeric_limits<T>::digits - 2);  // its last digit is worth 1
-  const V bits = x + constant<shifter>;
-  return {bits - constant<shifter>, bits};
+  const V bits = x + constant<T(wholeShifter<V>)>;
+  return {bits - constant<T(wholeShifter<V>)>, bits};
+}
+// n - 1/2. Wide vectors do that in one step: no number holds shifter + 1/2, but two factors do.
+template <class V>
+V lessHalf(const Whole<V>& n) {
+  using T = typename Lanes<V>::Element;
+#if VECTOR_BYTES == 16
+  return n.n - constant<T(0.5)>;
+#else
+  constexpr int factor = isFloat<V> ? 5 : 7;
+  static_assert((2 * wholeShifter<V> + 1) % factor == 0);
+  return lessExact(n.bits, constant<T((2 * wholeShifter<V> + 1) / factor)>, constant<T(factor / 2.0)>);
+#endif
 }
 // The sign bit is set where n is odd.
 inline I32 odd(const Whole<F32>& n) { return (I32)n.bits << 31; }
@@ -180,15 +193,25 @@ V withoutMultiple(V x, V n) {
     return withoutMultiple<more...>(lessExact(x, n, constant<part>), n);
 }
 
+// The same for the n nearest to x / (part + ...), a whole number. Then the second difference is exact as
+// well, and wide vectors subtract two parts in one step.
+template <auto first, auto second, auto... more, class V>
+V withoutWhole(V x, V n) {
+#if VECTOR_BYTES == 16
+  return withoutMultiple<first, second, more...>(x, n);
+#else
+  return withoutMultiple<first + second, more...>(x, n);
+#endif
+}
+
 // The point of the circle nearest to an argument up to circleReach in magnitude. The multiple of the first
-// part of pi/256 is just exact up to there.
+// part of pi/256 is just exact up to there. That of the second is not: no width may fuse it.
 constexpr double circleReach = 0x1.000000e4db24cp16;
 inline Turn<F64> reduceToCircle(F64 x) {
   const auto [n, bits] = nearest(x * constant<0x1.45f306dc9c883p6>);
-  const F64 a = lessExact(x, n, constant<0x1.921fb544p-7>);
-  const F64 rest = lessExact(a, n, constant<0x1.0b4611a6p-41>);
-  return {(I64)bits & 511, rest,
-          lessExact(a - rest, n, constant<0x1.0b4611a6p-41>) - n * constant<0x1.3198a2e037073p-76>};
+  const F64 a = lessExact(x, n, constant<0x1.921fb544p-7>), second = n * constant<0x1.0b4611a6p-41>;
+  const F64 rest = a - second;
+  return {(I64)bits & 511, rest, ((a - rest) - second) - n * constant<0x1.3198a2e037073p-76>};
 }
 
 // sin r for |r| <= pi/2, good for a float

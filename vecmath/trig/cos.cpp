@@ -39,7 +39,7 @@ struct CosFloatHA : CosFloat<CosFloatHA> {
   static F32 quick(F32 x) {
     const F32 a = abs(x);
     const auto whole = nearest(timesInversePi(a + constant<halfPi>));
-    const F32 n = whole.n - constant<0.5f>;
+    const F32 n = lessHalf(whole);
     return alternate(narrow(sine(widenLow(a), widenLow(n)), sine(widenHigh(a), widenHigh(n))), whole);
   }
 };
@@ -48,11 +48,11 @@ struct CosFloatLA : CosFloat<CosFloatLA> {
   static F32 quick(F32 x) {
     const F32 turned = constant<halfPi> + abs(x);
     const auto whole = nearest(timesInversePi(turned));
-    const F32 r = withoutMultiple<0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(
-        abs(x), whole.n - constant<0.5f>);
-    const F32 z = r * r;
+    const F32 r =
+        withoutMultiple<0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(abs(x), lessHalf(whole));
+    const F32 z = r * r, s = alternate(r, whole);
     const F32 p = horner<-0x1.55554cp-3f, 0x1.110eccp-7f, -0x1.9f6ffep-13f, 0x1.5dbdfp-19f>(z);
-    return orOne(turned, alternate(r + p * (z * r), whole));
+    return orOne(turned, s + p * (z * s));
   }
 };
 
@@ -60,9 +60,9 @@ struct CosFloatEP : CosFloat<CosFloatEP> {
   static F32 quick(F32 x) {
     const F32 turned = constant<halfPi> + abs(x);
     const auto whole = nearest(timesInversePi(turned));
-    const F32 r = withoutMultiple<0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(abs(x), whole.n - constant<0.5f>);
-    const F32 z = r * r, p = horner<-0x1.53ce7ep-3f, 0x1.f08a48p-8f>(z);
-    return orOne(turned, alternate(constant<0x1.fff0f8p-1f> * r + p * (r * z), whole));
+    const F32 r = withoutMultiple<0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(abs(x), lessHalf(whole));
+    const F32 z = r * r, p = horner<-0x1.53ce7ep-3f, 0x1.f08a48p-8f>(z), s = alternate(r, whole);
+    return orOne(turned, constant<0x1.fff0f8p-1f> * s + p * (s * z));
   }
 };
 
@@ -88,12 +88,12 @@ struct CosDoubleLA : CosDouble<CosDoubleLA> {
     const F64 turned = constant<halfPi> - abs(x);
     const auto whole = nearest(timesInversePi(turned));
     const F64 r = withoutMultiple<0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(
-        -abs(x), whole.n - constant<0.5>);
-    const F64 z = r * r;
+        -abs(x), lessHalf(whole));
+    const F64 z = r * r, s = alternate(r, whole);
     const F64 p =
         horner<-0x1.55555555554a7p-3, 0x1.111111110a4a8p-7, -0x1.a01a019a5b87bp-13, 0x1.71de38030fea0p-19,
                -0x1.ae63546002231p-26, 0x1.60e6857a2f220p-33, -0x1.9f0d60811aac8p-41>(z);
-    return orOne(turned, alternate(r + p * (z * r), whole));
+    return orOne(turned, s + p * (z * s));
   }
 };
 
@@ -102,11 +102,11 @@ struct CosDoubleEP : CosDouble<CosDoubleEP> {
     const F64 turned = constant<halfPi> - abs(x);
     const auto whole = nearest(timesInversePi(turned));
     const F64 r =
-        withoutMultiple<0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(-abs(x), whole.n - constant<0.5>);
-    const F64 z = r * r;
+        withoutMultiple<0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(-abs(x), lessHalf(whole));
+    const F64 z = r * r, s = alternate(r, whole);
     const F64 p =
         horner<-0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, -0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19>(z);
-    return orOne(turned, alternate(r + p * (z * r), whole));
+    return orOne(turned, s + p * (z * s));
   }
   static F64 large(F64 x) { return cosineByQuarters(x); }
 };
