@@ -97,8 +97,7 @@ class Search {
       return status;
     std::int64_t size = chooseClosest(5 * x_.p);
     // Of data with few different values the closest may all be the same, and tell nothing of a spread.
-    if (const T distance = distanceOfChanges(); distance > 0)
-      size = chooseWithin(std::nextafter(distance, most), 0, x_.n);
+    if (const T distance = distanceOfChanges(); distance > 0) size = chooseUpTo(distance);
 
     const T p = x_.p, n = x_.n, h = (1 + p + n) * T(0.5);
     const T chi = std::sqrt(static_cast<T>(__ebodChi2ICDF(x_.p, 1 - double(params.alpha))));
@@ -200,7 +199,12 @@ class Search {
     Key<T>* const keys = keys_.data();
     for (std::int64_t i = 0; i < x_.n; ++i) keys[i] = keyOf(distances_[i]);
     select(keys, 0, x_.n, count - 1);
-    return chooseWithin(std::nextafter(valueOf<T>(keys[count - 1]), most), 0, x_.n);
+    return chooseUpTo(valueOf<T>(keys[count - 1]));
+  }
+  // Also those that are only by rounding farther off, as 0.1 is from 0.2 than 0.3.
+  std::int64_t chooseUpTo(T distance) const {
+    constexpr T rounding = sizeof(T) == sizeof(double) ? 0x1p-28 : 0x1p-13;
+    return chooseWithin(std::nextafter(distance + distance * rounding, most), 0, x_.n);
   }
 
   bool membersAreEqual() const {

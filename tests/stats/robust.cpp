@@ -185,8 +185,9 @@ TYPED_TEST(Robust, FewDifferentValues) {
   EXPECT_EQ(covariance[8], 0);
 }
 
-// Of answers that are as close to the middle as others the first ones have no priority.
-TYPED_TEST(Robust, OutliersAmongAnswersDontDependOnTheirOrder) {
+// Of answers that are as close to the middle as others the first ones have no priority, nor have those that
+// rounding brings closer.
+TYPED_TEST(Robust, OutliersAmongAnswersDontDependOnTheirOrderOrUnit) {
   using T = TypeParam;
   std::mt19937 random(1);
   for (int set = 0; set < 100; ++set) {
@@ -200,6 +201,9 @@ TYPED_TEST(Robust, OutliersAmongAnswersDontDependOnTheirOrder) {
     std::vector<T> before = weights;
     std::rotate(before.begin(), before.begin() + 30, before.end());
     std::rotate(data.x.begin(), data.x.begin() + 2 * 30, data.x.end());
+    ASSERT_EQ(detect(), 0);
+    EXPECT_EQ(weights, before) << set;
+    for (T& x : data.x) x *= T(0.1);
     ASSERT_EQ(detect(), 0);
     EXPECT_EQ(weights, before) << set;
   }
