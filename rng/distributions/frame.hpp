@@ -146,18 +146,22 @@ bool pays(std::int32_t n, P... parameters) {
 }
 
 // As `remembered`, for a SetUp(parameters) that is too large for the storage that each thread has of the
-// library; null when there is no memory for it.
-template <class SetUp, class P>
-const SetUp* rememberedApart(const P& parameters) {
+// library. It is taken from there while use(setUp) draws: the callback of a stream may draw such numbers too.
+template <class SetUp, class P, class Use>
+std::int32_t withRemembered(const P& parameters, const Use& use) {
   struct Last {
     P of;
     SetUp setUp;
     bool isKept;
   };
   static thread_local std::unique_ptr<Last> last;
-  if (!last || !last->isKept || !PlainRegisters::areGiven || !(last->of == parameters))
-    last.reset(new (std::nothrow) Last{parameters, SetUp(parameters), PlainRegisters::areGiven});
-  return last ? &last->setUp : nullptr;
+  std::unique_ptr<Last> own = std::move(last);
+  if (!own || !own->isKept || !PlainRegisters::areGiven || !(own->of == parameters))
+    own.reset(new (std::nothrow) Last{parameters, SetUp(parameters), PlainRegisters::areGiven});
+  if (!own) return RngStatusNoMemory;
+  const std::int32_t status = use(own->setUp);
+  last = std::move(own);
+  return status;
 }
 
 // Powers x^exponent

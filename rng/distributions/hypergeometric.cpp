@@ -292,10 +292,9 @@ std::int32_t generate(StreamHeader* stream, std::int32_t n, std::int32_t* r, con
     return table ? invert(stream, n, r, *table) : RngStatusNoMemory;
   }
   // Floats no longer tell the values apart well enough.
-  if (of.mode<float>() >= 0x1p22f) {
-    const auto* const hat = rememberedApart<SampleHat<double>>(of);
-    return hat ? reject(stream, n, r, *hat, of) : RngStatusNoMemory;
-  }
+  if (of.mode<float>() >= 0x1p22f)
+    return withRemembered<SampleHat<double>>(
+        of, [&](const SampleHat<double>& hat) { return reject(stream, n, r, hat, of); });
   const auto* const hat = kept<KeptHat>(stream, parameters, sizeof(KeptHat),
                                         [&](KeptHat* hat) { new (&hat->hat) SampleHat<float>(of); });
   return hat ? reject(stream, n, r, hat->hat, of) : RngStatusNoMemory;

@@ -347,10 +347,9 @@ std::int32_t generate(StreamHeader* stream, std::int32_t n, std::int32_t* r, con
     return reject(stream, n, r, kept.wideHat, of);
   }
   // Floats no longer tell the values apart well enough.
-  if (mean >= 65536) {
-    const auto* const hat = rememberedApart<FailuresHat<double>>(of);
-    return hat ? reject(stream, n, r, *hat, of) : RngStatusNoMemory;
-  }
+  if (mean >= 65536)
+    return withRemembered<FailuresHat<double>>(
+        of, [&](const FailuresHat<double>& hat) { return reject(stream, n, r, hat, of); });
   kept.renew(of, [&] { kept.hat = FailuresHat<float>(of); });
   return reject(stream, n, r, kept.hat, of);
 }

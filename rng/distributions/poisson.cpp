@@ -230,10 +230,9 @@ std::int32_t exactly(StreamHeader* stream, std::int32_t n, std::int32_t* r, doub
     if (!kept) return RngStatusNoMemory;
     if (!(lambda >= 27)) return byTable(stream, n, r, lambda, kept->table);
     // Floats no longer tell the values apart well enough.
-    if (lambda >= 65536) {
-      const auto* const hat = rememberedApart<PoissonHat<double>>(lambda);
-      return hat ? reject(stream, n, r, *hat) : RngStatusNoMemory;
-    }
+    if (lambda >= 65536)
+      return withRemembered<PoissonHat<double>>(
+          lambda, [=](const PoissonHat<double>& hat) { return reject(stream, n, r, hat); });
     if (kept->hat.mean != lambda) kept->hat = PoissonHat<float>(lambda);
     return reject(stream, n, r, kept->hat);
   });

@@ -151,22 +151,48 @@ TEST(Binomial, DoesNotDependOnOtherStreams) {
 }
 
 // The last set-up for large numbers is remembered from call to call.
+using Draw = int (*)(StreamHeader* s, int n, std::int32_t* r, int which);
+constexpr Draw ofLargeNumbers[] = {
+    [](auto* s, int n, auto* r, int which) { return _eboiRngPoisson(0, s, n, r, 1e6 + which); },
+    [](auto* s, int n, auto* r, int which) { return _eboiRngNegbinomial(0, s, n, r, 50 + which, 1e-4); },
+    [](auto* s, int n, auto* r, int which) {
+      constexpr std::int32_t half = 50000000;
+      return _eboiRngHypergeometric(0, s, n, r, 2 * half, half, half / 5 << which);
+    }};
 TEST(Counts, TakeTurns) {
-  constexpr std::int32_t n = 200, half = 50000000;
-  using Draw = int (*)(const Stream& s, int n, std::int32_t* r, int which);
-  const Draw draws[] = {
-      [](auto& s, int n, auto* r, int which) { return _eboiRngPoisson(0, s, n, r, 1e6 + which); },
-      [](auto& s, int n, auto* r, int which) { return _eboiRngNegbinomial(0, s, n, r, 50 + which, 1e-4); },
-      [](auto& s, int n, auto* r, int which) {
-        return _eboiRngHypergeometric(0, s, n, r, 2 * half, half, half / 5 << which);
-      }};
-  for (const Draw draw : draws) {
+  constexpr std::int32_t n = 200;
+  for (const Draw draw : ofLargeNumbers) {
     const Stream streams[] = {Stream(BrngMT19937, {1}), Stream(BrngMT19937, {2})};
     std::int32_t all[2][n], turns[2][n];
     for (const int which : {0, 1}) ASSERT_EQ(draw(Stream(streams[which]), n, all[which], which), 0);
     for (int k = 0; k < n; ++k)
       for (const int which : {0, 1}) ASSERT_EQ(draw(streams[which], 1, &turns[which][k], which), 0);
     EXPECT_TRUE(std::ranges::equal(all[0], turns[0]) && std::ranges::equal(all[1], turns[1]));
+  }
+}
+
+// It must last while it is used: a stream's callback may draw such numbers too.
+TEST(Counts, MayBeDrawnByCallbacks) {
+  static Draw also;
+  static double u;
+  const auto refill = [](StreamHeader*, std::int32_t* size, double* buffer, std::int32_t* wanted,
+                         std::int32_t*, std::int32_t* start) {
+    std::int32_t r;
+    if (also) also(Stream(BrngMT19937, {1}), 1, &r, 1);
+    for (int i = 0; i < *wanted; ++i) buffer[(*start + i) % *size] = u = std::fmod(u + 0.6180339887, 1);
+    return *wanted;
+  };
+  for (const Draw draw : ofLargeNumbers) {
+    std::int32_t results[2][100];
+    for (const bool nested : {false, true}) {
+      double buffer[8];
+      StreamHeader* made = nullptr;
+      ASSERT_EQ(__ebodNewAbstractStream(&made, 8, buffer, 0, 1, refill), 0);
+      u = 0;
+      also = nested ? draw : nullptr;
+      ASSERT_EQ(draw(Stream(made), 100, results[nested], 0), 0);
+    }
+    EXPECT_TRUE(std::ranges::equal(results[0], results[1]));
   }
 }
 
