@@ -171,17 +171,19 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
    accepted. Quasi-random streams suit only those that take one uniform number each; others join components of
-   points, and get wrong distributions: for normal numbers take method 2. Continuous numbers are good to 7
-   digits, doubles too, but float chi-square numbers with few degrees of freedom to 4 or 5, and
-   float exponential numbers below 1e-6 and float Cauchy numbers beyond 1e6 are as coarse as a uniform float
-   next to the end of its range. Numbers made from a uniform 0, which some generators give once in 2^26
-   floats, end where the logarithm of the smallest positive number puts them.
+   points, and get wrong distributions: for normal numbers take method 2. Numbers made from a uniform 0, which
+   some generators give once in 2^26 floats, end where the logarithm of the smallest positive number puts them.
+
+   Continuous numbers are good to 7 digits, doubles too, and beta numbers to 7 places after the point. Float
+   chi-square numbers with few degrees of freedom are good to 4 or 5 digits, and float exponential numbers
+   below 1e-6 and float Cauchy numbers beyond 1e6 are as coarse as a uniform float next to the end of its range.
 
    Streams of the caller's own numbers must have elements of the type of the results, but doubles for float
    beta numbers with a shape from 4096 on. What whole numbers need is said with them. */
 
-/* Numbers of [a, b), but about one float in 25 million is rounded to b. One uniform number each. The length
-   b - a must be a finite number. */
+/* Numbers of [a, b), but about one float in 25 million is rounded to b, more where b - a is small beside b. Of
+   SFMT19937, ARS5 and Philox some also fall below a, with 0.001 and 1000 even below 0. One uniform number
+   each. The length b - a must be a finite number. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
 int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float b);
 
@@ -286,8 +288,9 @@ int32_t _eboiRngBinomial(int32_t method, StreamHeader* stream, int32_t n, int32_
    sum may be off by 0.001. */
 int32_t _eboiRngMultinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t trials,
                             int32_t k, const double* p);
-/* Poisson numbers. Method 0 is exact. Method 1 maps one normal number each, as does the second form, where
-   each has a mean of its own: of the probability, less than a thousandth goes to wrong values. */
+/* Poisson numbers. Method 0 is exact, but for rounding: next to a mean of 65536 the probabilities of single
+   values are off by up to 1 %. Method 1 maps one normal number each, as does the second form, where each has a
+   mean of its own: of the probability, less than a thousandth goes to wrong values. */
 int32_t _eboiRngPoisson(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double mean);
 int32_t _eboiRngPoissonV(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, const double* mean);
 /* The marked items in a sample of `drawn` items, without replacement, from a population with `marked` ones.
