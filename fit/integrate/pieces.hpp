@@ -19,6 +19,15 @@
 
 namespace fit {
 
+// Integrals are differences of what lies between a breakpoint and the limits. Little of one is left when its
+// length is less than this part of the distance: so within an outer piece that begins far away, or at
+// infinity, because it is meant to have no end.
+template <class T>
+bool isLost(T length, T distance) {
+  constexpr T part = sizeof(T) == sizeof(double) ? 0x1p-26 : 0x1p-16;
+  return !(std::fabs(distance) * part <= std::fabs(length));
+}
+
 // c0 + c1 u + c2 u^2 over u = a .. b, in a form that loses nothing when a and b are close.
 template <class T>
 T quadraticBetween(const T* c, T a, T b) {
@@ -51,8 +60,15 @@ class Polynomials {
   const Partition<T>& partition() const { return x_; }
   std::int64_t piece(std::int64_t cell, T) const { return std::clamp<std::int64_t>(cell, 1, x_.nx - 1) - 1; }
 
-  T same(std::int64_t p, T a, T b) const { return between(p, offset(p, a), offset(p, b)); }
-  T head(std::int64_t p, T a) const { return between(p, offset(p, a), width(p)); }
+  T same(std::int64_t p, T a, T b) const {
+    const T length = b - a, u = offset(p, a);
+    if (isLost(length, u)) [[unlikely]]
+      return length * value(p, u + T(0.5) * length);
+    return between(p, u, offset(p, b));
+  }
+  T head(std::int64_t p, T a) const {
+    return x_.uniform ? between(p, offset(p, a), width(p)) : same(p, a, x_.x[p + 1]);
+  }
   T addTail(T sum, std::int64_t p, T b) const {
     return isFloat && terms == 3 && byParts_ ? addQuadratic(sum, p, offset(p, b))
                                              : sum + upTo(p, offset(p, b));
@@ -160,6 +176,12 @@ class Polynomials {
     }
     return sum;
   }
+  T value(std::int64_t p, T u) const {
+    const std::int64_t order = terms ? terms : order_;
+    T sum = 0;
+    for (std::int64_t e = order - 1; e >= 0; --e) sum = sum * u + coefficients_[p * order + e];
+    return sum;
+  }
   T between(std::int64_t p, T a, T b) const {
     if constexpr (terms == 3) return quadraticBetween(coefficients_ + 3 * p, a, b);
     return upTo(p, b) - upTo(p, a);
@@ -231,10 +253,8 @@ class Steps {
   }
 
   T same(std::int64_t p, T a, T b) const {
-    const T length = b - a, fromBreakpoint = (b - x_[p]) - (a - x_[p]);
-    // An open step has its breakpoint at infinity, or so far away that this difference is lost.
-    const bool lost = !(std::fabs(fromBreakpoint - length) <= std::fabs(length) / 64);
-    return values_[p] * (lost || fromOrigin_ || (byParts_ && shift_) ? length : fromBreakpoint);
+    const bool direct = fromOrigin_ || (byParts_ && shift_) || isLost(b - a, a - x_[p]);
+    return values_[p] * (direct ? b - a : (b - x_[p]) - (a - x_[p]));
   }
   T head(std::int64_t p, T a) const {
     if (fromOrigin_) return values_[p] * (static_cast<T>(p + 1 - shift_) * x_.step + (x_.first - a));

@@ -182,23 +182,30 @@ TEST(FitIntegrateSteps, LimitsARoundingApart) {
   }
 }
 
-// Outer bins without a limit have breakpoints at infinity, or at some number too large to matter.
-TYPED_TEST(FitIntegrate, OpenOuterSteps) {
+// Outer pieces without an end have a breakpoint at infinity, or at some number too large to matter.
+TYPED_TEST(FitIntegrate, OpenOuterPieces) {
   using T = TypeParam;
   const T y[] = {1, 2, 3, 4};
   for (const T open : {T(1e20), std::numeric_limits<T>::max(), std::numeric_limits<T>::infinity()})
-    for (const std::int64_t type : {DFSplineLastValue, DFSplineNextValue}) {
+    for (const auto& [order, type] : {std::pair{0, DFSplineLastValue},
+                                      {0, DFSplineNextValue},
+                                      {2, DFSplineDefault},
+                                      {3, DFSplineDefault},
+                                      {4, DFSplineDefault},
+                                      {5, DFSplineDefault}}) {
+      if (order > 0 && open != T(1e20)) continue;  // a polynomial has no value that far
       const T x[] = {-open, 0, 10, open}, next = type == DFSplineNextValue;
+      T c[15] = {}, results[5];
+      for (int i = 0; i < 3; ++i) c[i * order] = y[i];
       DFTask* task;
       FitCalls<T>::newTask(&task, 4, x, 0, 1, y, 0, 0);
-      FitCalls<T>::editSpline(task, 0, type, 0, nullptr, 0, nullptr, nullptr, 0);
-      T results[5];
+      FitCalls<T>::editSpline(task, order, type, 0, nullptr, 0, nullptr, c, 0);
       const Call<T> call = {.from = {-3, -3, 20, 25, 5}, .to = {-1, 5, 25, 20, 25}, .results = results};
       EXPECT_EQ(call(task), 0);
       const T expected[] = {2, 13, 15, -15, 55};
       for (int i = 0; i < 5; ++i)
         EXPECT_EQ(results[i], expected[i] + next * (call.to[i] - call.from[i]))
-            << "type " << type << ", open at " << open << ", from " << call.from[i];
+            << "order " << order << ", type " << type << ", open at " << open << ", from " << call.from[i];
       zyn_df_kernel_DeleteTask(&task);
     }
 }
