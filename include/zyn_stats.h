@@ -441,13 +441,15 @@ SSCompute _ebodSSPooledCovariance, _ebosSSPooledCovariance;
 /* What is left of the covariance of some variables, marked 1 in SSParamPartialCovIndices, when others, marked
    -1, are held fixed. Made from the covariance, or else from the correlation, of a task that needs no
    observations. The matrices have the variables marked 1; the partial correlation has the variances on its
-   diagonal, and NaNs for a variable that never changes, which can't be held fixed either. */
+   diagonal. It is NaN for a variable that never changes, which can't be held fixed either, and says nothing
+   of one that follows from those held fixed. */
 SSCompute _ebodSSPartialCovariance, _ebosSSPartialCovariance;
 
 /* SSParamParametrized gets a correlation matrix close to SSParamCorrelation, which may have negative
    eigenvalues, as when each correlation was estimated from other observations. Diagonals count as 1, but for
    that of a matrix packed by rows. Both matrices may be the same, unless a packed one would become a full
-   one. NaNs are refused: set the correlations of a variable that never changes to 0. */
+   one. NaNs are refused: set the correlations of a variable that never changes to 0. The lifted
+   eigenvalues stay next to zero: in floats a matrix of 100 or more variables may have no Cholesky factor. */
 SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
 
 /* ---- Missing values ----
