@@ -54,11 +54,17 @@ class Accumulator {
     for (int lane = 0; lane < lanes<T>; ++lane) v[lane] = x_(std::min(j + lane, x_.p - 1), i);
     return v;
   }
-  // step(members, count) for a tile of them after the other
+  // step(members, count) for a tile of them after the other. The next ones are fetched meanwhile where they
+  // are few among many, which the processor doesn't foresee.
   template <class F>
-  static void forTiles(Groups::Members members, F step) {
-    for (std::int64_t k = 0; k < members.count; k += tile)
+  void forTiles(Groups::Members members, F step) const {
+    const bool scattered = members.count < x_.n / 8 && x_.n * x_.p > 1 << 21;
+    const std::int64_t line = x_.variableStep == 1 ? 64 / sizeof(T) : 1;
+    for (std::int64_t k = 0, next = tile; k < members.count; k = next, next += tile) {
+      for (std::int64_t i = next; scattered && i < std::min(next + tile, members.count); ++i)
+        for (std::int64_t j = 0; j < x_.p; j += line) __builtin_prefetch(&x_(j, members.first[i]));
       step(members.first + k, static_cast<int>(std::min<std::int64_t>(tile, members.count - k)));
+    }
   }
 
   void addDirectly(Groups::Members members, const Running<T>& group, T* scratch) const {
