@@ -326,28 +326,32 @@ TYPED_TEST(Robust, CovarianceWithAnAnswerThatFewGive) {
   }
 }
 
-// A variable of which most values are the same gives the start no direction, not even one of rounding errors.
+// Rounding errors must not count as distances: neither along the directions that a variable of which most
+// values are the same leaves to the start, nor where a variable is the sum of others.
 TYPED_TEST(Robust, CovarianceDoesNotDependOnTheOrder) {
   using T = TypeParam;
   std::mt19937 random(1);
   std::normal_distribution<double> normal;
-  for (int set = 0; set < 20; ++set) {
-    StatsTask<T> data(3, 301, SSStorageColumns,
-                      [&](auto j, auto) { return j == 1 ? random() % 2 : normal(random); });
-    data[SSParamRobustMean];
-    auto& covariance = data.array(SSParamRobustCovariance, 9);
-    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
-    data.array(SSParamRobustParams, 4) = {T(0.5), T(0.001), T(0.001), 0};  // the start alone
-    data.integer(SSParamRobustParamCount) = 4;
-    const auto estimate = [&] {
-      return data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance);
-    };
-    ASSERT_EQ(estimate(), 0);
-    const std::vector<T> before = covariance;
-    std::rotate(data.x.begin(), data.x.begin() + 3 * 100, data.x.end());
-    ASSERT_EQ(estimate(), 0);
-    for (const int j : {0, 2, 8}) EXPECT_NEAR(covariance[j], before[j], 1e-5) << set;
-  }
+  for (const T iterations : {0, 100})  // the start alone, and all
+    for (int set = 0; set < 20; ++set) {
+      StatsTask<T> data(4, 301, SSStorageColumns,
+                        [&](auto j, auto) { return j == 1 ? random() % 2 : normal(random); });
+      for (std::int64_t i = 0; iterations > 0 && i < data.n; ++i) data(3, i) = data(0, i) + data(2, i);
+      data[SSParamRobustMean];
+      auto& covariance = data.array(SSParamRobustCovariance, 16);
+      data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+      data.array(SSParamRobustParams, 4) = {T(0.5), T(0.001), T(0.001), iterations};
+      data.integer(SSParamRobustParamCount) = 4;
+      const auto estimate = [&] {
+        return data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance);
+      };
+      ASSERT_EQ(estimate(), 0);
+      const std::vector<T> before = covariance;
+      std::rotate(data.x.begin(), data.x.begin() + data.p * 100, data.x.end());
+      ASSERT_EQ(estimate(), 0);
+      for (const int j : {0, 2, 10})
+        EXPECT_NEAR(covariance[j], before[j], iterations == 0 ? 1e-5 : sizeof(T) == 8 ? 1e-4 : 1e-2) << set;
+    }
 }
 
 TYPED_TEST(Robust, OneVariableInThreeUnits) {
