@@ -37,16 +37,16 @@ template <F32 (*p)(F32), auto right, int side = 4>  // the angle at infinity
 struct AtanFloat : Kernel {
   static constexpr int abreast = side;
   static void eval(F32 x, F32& y) {
-    const I32 flat = abs(x) <= 1;
-    const F32 divisor = select(flat, F32{} + 1, x);
+    const F32 a = abs(x), one = broadcast(1.0f), t = min(a, one) / max(one, a);
     // The same but for NaNs, whose sign callers see: in radians it is turned, in half turns kept.
-    const F32 t = select(flat, x, right == 0.5f ? -1.0f / divisor : -(1.0f / divisor));
-    y = flipSign(masked(~flat, broadcast(right)), x) + t * p(t * t);
+    const I32 steep = right == 0.5f ? a > one : (I32)a > std::bit_cast<std::int32_t>(1.0f);
+    const F32 limit = masked(steep, broadcast(-right));  // the sum is negative as well then
+    y = flipSign(limit + t * p(t * t), (F32)((I32)x ^ (I32)limit));
   }
 };
 using AtanFloatLA = AtanFloat<ofNine<1.0f, -0x1.555492p-2f, 0x1.996f3ep-3f, -0x1.22c3fp-3f, 0x1.b2c8e8p-4f,
                                      -0x1.30ec52p-4f, 0x1.578708p-5f, -0x1.fe4c62p-7f, 0x1.64598p-9f>,
-                              0x1.921fb6p0f, 8>;
+                              0x1.921fb6p0f, 7>;
 using AtanFloatEP =
     AtanFloat<ofFour<0x1.ffe28ap-1f, -0x1.4d5146p-2f, 0x1.3c9036p-3f, -0x1.64904p-5f>, 0x1.921fb6p0f>;
 using AtanpiFloatLA =
