@@ -8,11 +8,12 @@ namespace fit {
 namespace {
 
 struct Akima {
-  static constexpr std::int64_t minimum = 5, halo = 2;
+  static constexpr std::int64_t minimum = 5, halo = 2, few = 16;
   template <class T>
   static constexpr std::int64_t chunk = 8;
   template <class T>
   static constexpr Order order = Order::chunk;
+  static constexpr bool sameInChunks = false;
 
   static std::int32_t checkConditions(const DFTask& task) {
     return task.bc_type == 0 ? DFStatusOk : checkBoundary(task);
@@ -22,12 +23,6 @@ struct Akima {
   static V derivative(const Curve<T, uniform>&, std::int64_t i, Window<T> m) {
     const V m0 = load<V>(m + i - 2), m1 = load<V>(m + i - 1), m2 = load<V>(m + i), m3 = load<V>(m + i + 1);
     return weighted<order, T>(abs(m3 - m2), m1, abs(m1 - m0), m2);
-  }
-
-  template <class T>
-  static bool sameInChunks(std::int64_t i, Window<T> m) {
-    const T sum = std::abs(m[i + 1] - m[i]) + std::abs(m[i - 1] - m[i - 2]);
-    return (sum < least<T>) | (sum > least<T>);  // without a branch
   }
 
   template <class T, bool uniform>

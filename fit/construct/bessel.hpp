@@ -5,11 +5,12 @@
 namespace fit {
 
 struct Bessel {
-  static constexpr std::int64_t minimum = 4, halo = 1;
+  static constexpr std::int64_t minimum = 4, halo = 1, few = 32;
   template <class T>
   static constexpr std::int64_t chunk = 8;
   template <class T>
   static constexpr Order order = Order::chunk;
+  static constexpr bool sameInChunks = true;
   static std::int32_t checkConditions(const DFTask& task) { return checkBoundary(task); }
 
   template <Order, class V, class T, bool uniform>
@@ -20,8 +21,6 @@ struct Bessel {
       return (f.template length<V>(i) * load<V>(m + i - 1) + f.template length<V>(i - 1) * load<V>(m + i)) /
              (load<V>(f.x + i + 1) - load<V>(f.x + i - 1));
   }
-
-  static bool sameInChunks(std::int64_t, auto) { return true; }
 
   // The two ends are one breakpoint, with the last cell before it and the first one after it.
   template <class T, bool uniform>

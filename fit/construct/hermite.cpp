@@ -5,11 +5,12 @@ namespace fit {
 namespace {
 
 struct Hermite {
-  static constexpr std::int64_t minimum = 3, halo = 1;
+  static constexpr std::int64_t minimum = 3, halo = 1, few = 32;
   template <class T>
   static constexpr std::int64_t chunk = 16 / sizeof(T);
   template <class T>
   static constexpr Order order = sizeof(T) == sizeof(double) ? Order::chunk : Order::alone;
+  static constexpr bool sameInChunks = true;
 
   static std::int32_t checkConditions(const DFTask& task) {
     if (const std::int32_t status = checkBoundary(task)) return status;
@@ -21,8 +22,6 @@ struct Hermite {
   static V derivative(const Curve<T, uniform>& f, std::int64_t i, Window<T>) {
     return load<V>(f.ic + i - 1);
   }
-
-  static bool sameInChunks(std::int64_t, auto) { return true; }
 
   template <class T, bool uniform>
   static T seam(const Curve<T, uniform>& f, End, T, T) {

@@ -6,6 +6,8 @@ namespace fit {
 namespace {
 
 struct Hyman : Bessel {
+  static constexpr std::int64_t few = 16;
+
   template <Order order, class V, class T, bool uniform>
   static V derivative(const Curve<T, uniform>& f, std::int64_t i, Window<T> m) {
     const V estimate = Bessel::derivative<order, V>(f, i, m), before = load<V>(m + i - 1),

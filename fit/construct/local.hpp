@@ -5,11 +5,12 @@
 //
 //   minimum                     the fewest breakpoints
 //   halo                        the cells at each end whose derivatives look beyond the partition
+//   few                         up to how many breakpoints single numbers are faster
 //   chunk<T>                    see below
 //   order<T>                    how whole chunks add up
+//   sameInChunks                whether derivatives are the same there
 //   checkConditions             of the boundary and inside
 //   derivative(f, i, slopes)    between the ends
-//   sameInChunks(i, slopes)     whether it is the same there, as it nearly always is
 //   seam(f, end, m, m1)         at both ends of a periodic function
 //
 // The terms of c2 and c3 are added in two orders, and neither may be tidied away: callers see them in the
@@ -27,8 +28,7 @@ namespace fit {
 enum class Order { alone, chunk };
 
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
-inline constexpr std::int64_t fewPoints = 16, fewWithChunks = 32;  // up to which single numbers are faster
-inline constexpr std::int64_t blockCells = 2048;                   // a multiple of every chunk
+inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
 
 struct Chunks {  // the cells from begin to end
   std::int64_t begin, end;
@@ -49,29 +49,11 @@ void writeCell(T* c, V y, V s, V r, V left, V right) {
   storeCells(c, y, left, c2, c3);
 }
 
-// Cells of a stretch with the slopes m.
-template <class Kind, Order order, class T, bool uniform>
-void writeCells(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end, Window<T> inverse,
-                Window<T> m) {
-  if (begin >= end) return;
-  const std::int64_t n = f.nx;
-  T room[stretchCells + 1];
-  const Window<T> d = {room, begin};
-  abreast<T>(std::max<std::int64_t>(begin, 1), std::min(end + 1, n - 1),
-             [=]<class V>(V, std::int64_t i) { store(d + i, Kind::template derivative<order, V>(f, i, m)); });
-  if (begin == 0) d[0] = endSlope<Kind>(f, End{true, n}, m, d[1]);
-  if (end == n - 1) d[n - 1] = endSlope<Kind>(f, End{false, n}, m, d[n - 2]);
-
-  abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
-    const V s = load<V>(m + i), r = load<V>(inverse + i), left = load<V>(d + i), right = load<V>(d + i + 1);
-    writeCell<order>(f.c + 4 * i, load<V>(f.y + i), s, r, left, right);
-  });
-}
-
-// A stretch of cells. The functions of a group share the reciprocals of the lengths, which `first` finds.
+// A stretch of cells, step by step. The functions of a group share the reciprocals of the lengths, which the
+// first one finds.
 template <class Kind, class T, bool uniform>
-void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end, Chunks chunks, bool first,
-                  Window<T> inverse) {
+void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end, Chunks chunks,
+                  bool isFirst, Window<T> inverse) {
   const std::int64_t n = f.nx, from = std::max<std::int64_t>(0, begin - Kind::halo),
                      to = std::min(n - 1, end + Kind::halo);
   T room[stretchCells + 8];
@@ -81,7 +63,7 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
       store(m + i, (load<V>(f.y + i + 1) - load<V>(f.y + i)) * reciprocal(V{}, i));
     });
   };
-  if (first)
+  if (isFirst)
     findSlopes([=]<class V>(V, std::int64_t i) {
       const V r = f.template reciprocal<V>(i);
       store(inverse + i, r);
@@ -92,10 +74,36 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
   // Where the derivatives beside the ends look for a cell farther out, the slopes are mirrored.
   if (begin == 0) m[-1] = m[1];
   if (to == n - 1) m[n - 1] = m[n - 3];
-  writeCells<Kind, Order::alone>(f, begin, std::min(end, chunks.begin), inverse, m);
-  writeCells<Kind, Kind::template order<T>>(f, std::max(begin, chunks.begin), std::min(end, chunks.end),
-                                            inverse, m);
-  writeCells<Kind, Order::alone>(f, std::max(begin, chunks.end), end, inverse, m);
+
+  constexpr Order inChunks = Kind::template order<T>;
+  const std::int64_t first = std::max<std::int64_t>(begin, 1), last = std::min(end + 1, n - 1);
+  const Chunks whole = {std::clamp(chunks.begin, begin, end), std::clamp(chunks.end, begin, end)};
+  T ofCells[stretchCells + 1], ofChunks[stretchCells + 1];
+  const Window<T> d = {ofCells, begin}, inner = {Kind::sameInChunks ? ofCells : ofChunks, begin};
+  const auto derive = [=]<Order order>(Window<T> d, std::int64_t begin, std::int64_t end) {
+    abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
+      store(d + i, Kind::template derivative<order, V>(f, i, m));
+    });
+  };
+  if (Kind::sameInChunks || whole.begin == whole.end) {
+    derive.template operator()<Order::alone>(d, first, last);
+  } else {
+    derive.template operator()<inChunks>(inner, whole.begin, whole.end + 1);
+    if (begin < whole.begin) derive.template operator()<Order::alone>(d, first, whole.begin + 1);
+    if (whole.end < end) derive.template operator()<Order::alone>(d, whole.end, last);
+  }
+  if (begin == 0) d[0] = endSlope<Kind>(f, End{true, n}, m, d[1]);
+  if (end == n - 1) d[n - 1] = endSlope<Kind>(f, End{false, n}, m, d[n - 2]);
+
+  const auto write = [=]<Order order>(Window<T> d, std::int64_t begin, std::int64_t end) {
+    abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
+      const V s = load<V>(m + i), r = load<V>(inverse + i), left = load<V>(d + i), right = load<V>(d + i + 1);
+      writeCell<order>(f.c + 4 * i, load<V>(f.y + i), s, r, left, right);
+    });
+  };
+  write.template operator()<Order::alone>(d, begin, whole.begin);
+  write.template operator()<inChunks>(inner, whole.begin, whole.end);
+  write.template operator()<Order::alone>(d, whole.end, end);
 }
 
 // A function of few breakpoints, number by number: a vector would wait until what was just stored in parts
@@ -103,31 +111,37 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
 template <class Kind, bool hasChunks, class T, bool uniform>
 [[gnu::noinline]] void writeFew(const Curve<T, uniform>& f, Chunks chunks) {
   constexpr Order inChunks = Kind::template order<T>;
+  constexpr bool same = Kind::sameInChunks || !hasChunks;
   const std::int64_t n = f.nx;
   if (n < Kind::minimum) __builtin_unreachable();  // else g++ takes some numbers below for unset
-  T inverse[fewWithChunks], slopes[fewWithChunks + 2], d[fewWithChunks];
+  T inverse[Kind::few], slopes[Kind::few + 2], d[Kind::few], ofChunks[Kind::few];
   const Window<T> m = {slopes, -1};
   for (std::int64_t i = 0; i < n - 1; ++i) {
     inverse[i] = f.template reciprocal<T>(i);
     m[i] = (f.y[i + 1] - f.y[i]) * inverse[i];
   }
   m[-1] = m[1], m[n - 1] = m[n - 3];
-  for (std::int64_t i = 1; i < n - 1; ++i) d[i] = Kind::template derivative<Order::alone, T>(f, i, m);
+
+  const auto derive = [&]<Order order>(T* d, std::int64_t begin, std::int64_t end) {
+    for (std::int64_t i = begin; i < end; ++i) d[i] = Kind::template derivative<order, T>(f, i, m);
+  };
+  if constexpr (same) {
+    derive.template operator()<Order::alone>(d, 1, n - 1);
+  } else {
+    derive.template operator()<Order::alone>(d, 1, chunks.begin + 1);
+    derive.template operator()<inChunks>(ofChunks, chunks.begin, chunks.end + 1);
+    derive.template operator()<Order::alone>(d, chunks.end, n - 1);
+  }
   d[0] = endSlope<Kind>(f, End{true, n}, m, d[1]);
   d[n - 1] = endSlope<Kind>(f, End{false, n}, m, d[n - 2]);
+
   const auto write = [&]<Order order>(const T* d, std::int64_t begin, std::int64_t end) {
     for (std::int64_t i = begin; i < end; ++i)
       writeCell<order>(f.c + 4 * i, f.y[i], m[i], inverse[i], d[i], d[i + 1]);
   };
   if constexpr (!hasChunks) return write.template operator()<Order::alone>(d, 0, n - 1);
-
-  int changes = 0;
-  for (std::int64_t i = chunks.begin; i <= chunks.end; ++i) changes += !Kind::sameInChunks(i, m);
-  T changed[fewWithChunks];
-  for (std::int64_t i = chunks.begin; i <= chunks.end && changes > 0; ++i)
-    changed[i] = Kind::template derivative<inChunks, T>(f, i, m);
   write.template operator()<Order::alone>(d, 0, chunks.begin);
-  write.template operator()<inChunks>(changes > 0 ? changed : d, chunks.begin, chunks.end);
+  write.template operator()<inChunks>(same ? d : ofChunks, chunks.begin, chunks.end);
   write.template operator()<Order::alone>(d, chunks.end, n - 1);
 }
 
@@ -135,15 +149,14 @@ template <class Kind, bool hasChunks, class T, bool uniform>
 template <class Kind, class T, bool uniform>
 void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
            Chunks chunks) {
-  const bool hasChunks = chunks.begin < chunks.end;
-  if (task.nx <= (hasChunks ? fewWithChunks : fewPoints) && task.y_hint != DFStorageColumns) {
+  if (task.nx <= Kind::few && task.y_hint != DFStorageColumns) {
+    const bool hasChunks = chunks.begin < chunks.end;
     for (; j < last; ++j) {
       const Curve<T, uniform> f(task, j);
       hasChunks ? writeFew<Kind, true>(f, chunks) : writeFew<Kind, false>(f, chunks);
     }
     return;
   }
-  if (!hasChunks) chunks = {end, end};
   for (; begin < end; begin += stretchCells) {
     T room[stretchCells + 8];
     for (std::int64_t k = j; k < last; ++k)
