@@ -119,15 +119,15 @@ std::int32_t invertInUnits(std::int64_t p, T* c, std::int64_t* rank) {
     if (units[j] == 0) c[j + j * p] = 1;
   if (const std::int32_t status = findEigenvalues(p, c, eigenvalues)) return status;
 
-  // Where variables follow from others, rounding leaves tiny eigenvalues of either sign. More on the diagonal
-  // covers them, since the rounding errors of distances are divided by it, too. Whoever breaks such a rule is
-  // far out all the same.
-  const T least = std::max(8 * std::numeric_limits<T>::epsilon() * end[-1], -2 * eigenvalues[0]),
-          more = std::max(least, end[-1] * (sizeof(T) == sizeof(double) ? T(0x1p-36) : T(0x1p-16)));
+  // Where variables follow from others, rounding leaves tiny eigenvalues of either sign, by which distances,
+  // with rounding errors of their own, would be divided. A little more on the diagonal covers them. Whoever
+  // breaks such a rule is far out all the same.
+  constexpr T rounding = sizeof(T) == sizeof(double) ? T(0x1p-36) : T(0x1p-16);
+  const T least = std::max(rounding * end[-1], -2 * eigenvalues[0]);
   const T* const usable = std::find_if(eigenvalues, end, [=](T value) { return value > least; });
   if (usable == end) return SSStatusRankTooLow;
   const bool dependent = usable > eigenvalues;
-  for (std::int64_t j = 0; dependent && j < p; ++j) c[j + j * p] += more;
+  for (std::int64_t j = 0; dependent && j < p; ++j) c[j + j * p] += least;
   if (rank) *rank = end - usable - std::count(units, eigenvalues, T(0));
 
   const std::int32_t status = dependent ? invertByFactors(p, c) : invert(p, c);  // determinants lose digits

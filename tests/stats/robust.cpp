@@ -327,7 +327,7 @@ TYPED_TEST(Robust, CovarianceWithAnAnswerThatFewGive) {
 }
 
 // Rounding errors must not count as distances: neither along the directions that a variable of which most
-// values are the same leaves to the start, nor where a variable is the sum of others.
+// values are the same leaves to the start, nor where a variable is nearly the sum of others.
 TYPED_TEST(Robust, CovarianceDoesNotDependOnTheOrder) {
   using T = TypeParam;
   std::mt19937 random(1);
@@ -336,7 +336,8 @@ TYPED_TEST(Robust, CovarianceDoesNotDependOnTheOrder) {
     for (int set = 0; set < 20; ++set) {
       StatsTask<T> data(4, 301, SSStorageColumns,
                         [&](auto j, auto) { return j == 1 ? random() % 2 : normal(random); });
-      for (std::int64_t i = 0; iterations > 0 && i < data.n; ++i) data(3, i) = data(0, i) + data(2, i);
+      for (std::int64_t i = 0; iterations > 0 && i < data.n; ++i)
+        data(3, i) = data(0, i) + data(2, i) + 3e-7 * normal(random);
       data[SSParamRobustMean];
       auto& covariance = data.array(SSParamRobustCovariance, 16);
       data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
