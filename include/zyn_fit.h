@@ -119,7 +119,7 @@ enum DFParamId {
   DFParamBoundaryCond = 4,
   DFParamCoeffs = 5,
   DFParamNx = 14,
-  DFParamPartitionHint = 15, /* DFPartitionNonUniform also prepares the cell search anew */
+  DFParamPartitionHint = 15, /* DFPartitionNonUniform also prepares the cell search anew, from nx and x */
   DFParamNy = 16,
   DFParamValuesHint = 17,
   DFParamOrder = 18,
@@ -205,7 +205,8 @@ DFConstruct zyn_df_kernel_dDFHymanCubicSpline1D, zyn_df_kernel_sDFHymanCubicSpli
 /* ---- Cell search ---- */
 
 /* The cell of a site is the number of breakpoints that do not exceed it: 0 left of the partition, nx right
-   of it. The last breakpoint itself belongs to cell nx-1. */
+   of it. The last breakpoint itself belongs to cell nx-1. On a uniform partition rounding may give a site
+   beside a breakpoint the neighbouring cell, and one just below the right end even nx. */
 
 enum DFSiteHint {
   DFSitesUniform = 4, /* the first and the last of evenly spaced sites are given */
