@@ -205,7 +205,9 @@ class Spline {
   std::int64_t valueIndex(std::int64_t cell, T t) const {
     const std::int64_t nx = partition_.nx, left = std::max<std::int64_t>(cell - 1, 0);
     if (kind_ == Kind::stepFromRight) {
-      if (t != partition_.last) return left;
+      // On a uniform partition rounding may have put a site on a breakpoint into the cell before.
+      if (t != partition_.last)
+        return left + (partition_.uniform && left < nx - 1 && t == partition_[left + 1]);
       return grouped_ ? nx - 1 : std::min(left + 1, nx - 1);  // apart only where a given cell is another
     }
     if (kind_ == Kind::stepFromLeft) {

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "tests/support/exact_spline.hpp"
 #include "tests/support/threading.hpp"
@@ -613,6 +614,28 @@ TYPED_TEST(FitInterpolate, EvenlySpacedSites) {
     ASSERT_EQ(call(spline.task), 0);
     for (int i = 0; i < n; ++i) EXPECT_NEAR(results[i], spline(0, -2 + T(i) / 128, 0), 1e-4);
   }
+}
+
+// However the breakpoints of a uniform partition are rounded, each has its own value.
+TYPED_TEST(FitInterpolate, StepsAtEvenBreakpoints) {
+  using T = TypeParam;
+  for (const std::int64_t type : {DFSplineLastValue, DFSplineNextValue})
+    for (const std::int64_t nx : {3, 20, 47, 200}) {
+      const T ends[] = {T(5.3), T(5.3) + T(0.1) * T(nx - 1)};
+      std::vector<T> y(nx), results(nx);
+      std::iota(y.begin(), y.end(), T(0));
+      DFTask* task;
+      FitCalls<T>::newTask(&task, nx, ends, DFPartitionUniform, 1, y.data(), 0, 0);
+      FitCalls<T>::editSpline(task, 0, type, 0, nullptr, 0, nullptr, nullptr, 0);
+      Call<T> call = {
+          .t = {ends[0], ends[1]}, .siteHint = DFSitesUniform, .count = nx, .results = results.data()};
+      for (const auto left : {decltype(call.left){}, &Own::call<T>}) {
+        call.left = left;
+        EXPECT_EQ(call(task), 0);
+        EXPECT_EQ(results, y) << "type " << type;
+      }
+      zyn_df_kernel_DeleteTask(&task);
+    }
 }
 
 // ---- One site ----
