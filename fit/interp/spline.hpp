@@ -219,9 +219,11 @@ class Spline {
     if (t == partition_.last) return nx - 1;
     if (!partition_.uniform)
       return t == partition_.x[left] ? left : cell < nx && t == partition_.x[cell] ? cell : -1;
-    // The breakpoints of a uniform partition have roundings. A small step leaves two of them within reach.
-    constexpr T tolerance = sizeof(T) == sizeof(double) ? 0x1p-40 : 0x1p-12;
-    const T here = distance(left, t), next = distance(cell, t);
+    // The breakpoints of a uniform partition have roundings, larger ones far from 0. A small step leaves two
+    // of them within reach.
+    constexpr T least = sizeof(T) == sizeof(double) ? 0x1p-40 : 0x1p-12;
+    const T rounding = std::numeric_limits<T>::epsilon() * max(abs(partition_.first), abs(partition_.last));
+    const T tolerance = max(least, 2 * rounding), here = distance(left, t), next = distance(cell, t);
     const bool nextFits = cell < nx && next < tolerance;
     return !(here > tolerance) && !(nextFits && next < here) ? left : nextFits ? cell : -1;
   }

@@ -304,6 +304,25 @@ TEST(FitInterpolateLookUp, FineUniformPartition) {
   zyn_df_kernel_DeleteTask(&task);
 }
 
+// Far from 0 the roundings of its breakpoints exceed the usual tolerance.
+TYPED_TEST(FitInterpolate, LookUpFarFromZero) {
+  using T = TypeParam;
+  const T first = sizeof(T) == sizeof(double) ? 1e6 : 1e4;
+  for (const std::int64_t nx : {20, 500}) {
+    const T ends[] = {first, first + T(0.1) * T(nx - 1)};
+    std::vector<T> y(nx), results(nx);
+    std::iota(y.begin(), y.end(), T(0));
+    DFTask* task;
+    FitCalls<T>::newTask(&task, nx, ends, DFPartitionUniform, 1, y.data(), 0, 0);
+    FitCalls<T>::editSpline(task, 0, DFSplineLookup, 0, nullptr, 0, nullptr, nullptr, 0);
+    const Call<T> call = {
+        .t = {ends[0], ends[1]}, .siteHint = DFSitesUniform, .count = nx, .results = results.data()};
+    EXPECT_EQ(call(task), 0);
+    EXPECT_EQ(results, y);
+    zyn_df_kernel_DeleteTask(&task);
+  }
+}
+
 // ---- Knots ----
 
 TEST(FitInterpolateKnots, EveryForm) {
