@@ -10,8 +10,9 @@ namespace stats {
 template <class T>
 class FewProducts {
  public:
-  static constexpr std::int64_t most = 20;
-  static std::int64_t scratch(std::int64_t p) { return 2 * p * length(p) + blocks(p) * wide * high * width; }
+  // More variables of one observation are read sooner together.
+  static bool serves(const Observations<const T>& x) { return x.p <= (x.variableStep == 1 ? 12 : 20); }
+  static std::int64_t scratch(std::int64_t p) { return 2 * p * length(p) + room(p) * room(p) * width; }
 
   FewProducts(const Observations<const T>& x, const T* weights, const T* points, T* scratch)
       : x_(x),
@@ -23,50 +24,34 @@ class FewProducts {
         sums_(plain_ + 2 * x.p * length_) {}
 
   void addTo(const Running<T>& running, std::int64_t first, std::int64_t end) const {
-    const std::int64_t p = x_.p, all = blocks(p) * wide * high * width;
-    std::fill_n(sums_, all, T(0));
+    std::fill_n(sums_, room(x_.p) * room(x_.p) * width, T(0));
     withWidest([&](auto bytes) __attribute__((always_inline)) {
       for (std::int64_t next; first < end; first = next) {
         next = std::min(first + length_, end);
         const std::int64_t size = prepare(first, next);
-        T* sums = sums_;
-        forBlocks(
-            p, [&](std::int64_t j, std::int64_t k) __attribute__((always_inline)) {
-              addBlock<bytes>(j, k, size, sums);
-              sums += wide * high * width;
-            });
+        for (std::int64_t k = 0; k < x_.p; k += wide)
+          for (std::int64_t j = 0; j < std::min(k + wide, x_.p); j += high) addBlock<bytes>(j, k, size);
       }
     });
-    for (std::int64_t half = width / 2; half > 0; half /= 2)
-      for (std::int64_t i = 0; i < all; i += width)
-        for (std::int64_t lane = 0; lane < half; ++lane) sums_[i + lane] += sums_[i + lane + half];
-    const T* sum = sums_;
-    forBlocks(p, [&](std::int64_t j, std::int64_t k) {
-      for (int c = 0; c < wide; ++c)
-        for (int r = 0; r < high; ++r, sum += width)
-          if (j + r <= k + c && k + c < p) running.products[j + r + (k + c) * running.size] += *sum;
-    });
+    for (std::int64_t k = 0; k < x_.p; ++k)
+      for (std::int64_t j = 0; j <= k; ++j) {
+        T* const pair = sums(j, k);
+        for (int half = width / 2; half > 0; half /= 2)
+          for (int i = 0; i < half; ++i) pair[i] += pair[i + half];
+        running.products[j + k * running.size] += pair[0];
+      }
   }
 
  private:
-  static constexpr int width = Running<T>::width, high = 4, wide = 2;
+  static constexpr int width = Running<T>::width, high = 4, wide = 2;  // of a block: so many pairs at a time
   const Observations<const T> x_;
   const T *const weights_, *const points_;
   const std::int64_t length_;
   T *const plain_, *const scaled_, *const sums_;
 
   static std::int64_t length(std::int64_t p) { return 16384 / std::int64_t{sizeof(T)} / p / width * width; }
-  // The blocks of the matrix that reach its upper triangle
-  template <class F>
-  [[gnu::always_inline]] static void forBlocks(std::int64_t p, const F& f) {
-    for (std::int64_t k = 0; k < p; k += wide)
-      for (std::int64_t j = 0; j < std::min(k + wide, p); j += high) f(j, k);
-  }
-  static std::int64_t blocks(std::int64_t p) {
-    std::int64_t count = 0;
-    forBlocks(p, [&](std::int64_t, std::int64_t) { ++count; });
-    return count;
-  }
+  static std::int64_t room(std::int64_t p) { return (p + high - 1) / high * high; }
+  T* sums(std::int64_t j, std::int64_t k) const { return sums_ + (j + k * room(x_.p)) * width; }
 
   // Deviations of a tile, filled up with zeros to whole rows: how many that makes.
   [[gnu::always_inline]] std::int64_t prepare(std::int64_t first, std::int64_t end) const {
@@ -89,15 +74,18 @@ class FewProducts {
   }
 
   template <int bytes>
-  [[gnu::always_inline]] void addBlock(std::int64_t j, std::int64_t k, std::int64_t size, T* place) const {
+  [[gnu::always_inline]] void addBlock(std::int64_t j, std::int64_t k, std::int64_t size) const {
     typedef T V __attribute__((vector_size(bytes)));
     constexpr int lanes = bytes / sizeof(T);
     const T *rows[high], *columns[wide];  // past the last variable it stands in
     for (int r = 0; r < high; ++r) rows[r] = scaled_ + std::min(j + r, x_.p - 1) * length_;
     for (int c = 0; c < wide; ++c) columns[c] = plain_ + std::min(k + c, x_.p - 1) * length_;
+    const auto place = [&](int s) __attribute__((always_inline)) {
+      return this->sums(j + s % high, k + s / high);
+    };
     for (int lane = 0; lane < width; lane += lanes) {
       V sums[wide * high];
-      for (int s = 0; s < wide * high; ++s) std::memcpy(&sums[s], place + s * width + lane, bytes);
+      for (int s = 0; s < wide * high; ++s) std::memcpy(&sums[s], place(s) + lane, bytes);
       for (std::int64_t i = lane; i < size; i += width) {
         V d[high], e;
 #pragma GCC unroll high  // g++ would copy vectors of 32 bytes by way of memory, for which they wait.
@@ -110,7 +98,7 @@ class FewProducts {
           for (int r = 0; r < high; ++r) sums[c * high + r] += d[r] * e;
         }
       }
-      for (int s = 0; s < wide * high; ++s) std::memcpy(place + s * width + lane, &sums[s], bytes);
+      for (int s = 0; s < wide * high; ++s) std::memcpy(place(s) + lane, &sums[s], bytes);
     }
   }
 };

@@ -10,6 +10,7 @@
 #include <cmath>
 
 #include "stats/basic/about_means.hpp"
+#include "stats/basic/one_pass.hpp"
 #include "stats/basic/power_sums.hpp"
 #include "stats/basic/powers.hpp"
 
@@ -23,7 +24,8 @@ class Batch {
         weights_(weights),
         method_(request.method),
         matrix_(request.wantsMatrix()),
-        together_(x.variableStep == 1 ? x.p : 1) {
+        together_(x.variableStep == 1 ? x.p : 1),
+        follow_(matrix_ ? chooseFold<T, true>(request) : chooseFold<T, false>(request)) {
     // Bits 0 to 3 for the raw moments, the mean first, and 4 to 6 for the central ones, as moments or as sums
     const auto wanted = static_cast<unsigned>(request.wanted | request.wanted / SSEstimateRawSum1) & 0x7F;
     raw_ = std::max(1, static_cast<int>(std::bit_width(wanted & 0xF)));
@@ -31,12 +33,8 @@ class Batch {
     if (matrix_ && x.p == 1) central_ = std::max(central_, 2);
   }
 
-  // Whether n observations are enough for foldMany. Floats must be twice as many where each variable has its
-  // own sums, and where each value must bring its weight.
-  bool isMany(std::int64_t n) const {
-    const bool late = together_ > 1 ? weights_ && x_.p < 16 : x_.p > 2;
-    return n >= (late ? 1600 / std::int64_t{sizeof(T)} : 200);
-  }
+  // Fewer observations have few sums, each in their order, or the recurrence of one pass.
+  static bool isMany(std::int64_t n) { return n >= 200; }
   // Of n observations as many as stay in the cache while they are read twice, but not so few that merging
   // their matrices takes long.
   std::int64_t piece(std::int64_t n) const {
@@ -46,30 +44,27 @@ class Batch {
     return std::min(n, matrix_ ? std::max(most, 16 * x_.p) : most);
   }
   std::int64_t scratch(std::int64_t n) const {
-    std::int64_t most = 0;
-    if (isMany(n))
-      most = std::max(PowerSums<T>::scratch(1, n, false), PowerSums<T>::scratch(together_, n, weights_));
-    if (matrix_) most = std::max(most, Deviations<T>::scratch(x_.p));
-    if (matrix_ && x_.p <= FewProducts<T>::most) most = std::max(most, FewProducts<T>::scratch(x_.p));
-    return most;
+    const bool many = isMany(n);
+    return std::max({many ? PowerSums<T>::scratch(together_, n, weights_) : 0,
+                     matrix_ ? Deviations<T>::scratch(x_.p) : 0,
+                     matrix_ && many && FewProducts<T>::serves(x_) ? FewProducts<T>::scratch(x_.p) : 0});
   }
 
-  // Takes observations into a state that has none yet. False, and the state as it was, if the recurrence of
-  // one pass must do it: with few observations, whose digits it keeps, and where sums overflow.
-  bool fold(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
+  // Takes observations into a state that has none yet, but for the recurrence, which goes on with any. That
+  // serves few observations, whose digits it keeps, and those whose sums overflow.
+  void fold(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
     while (weights_ && first < end && weights_[first] == 0) ++first;
-    if (first == end) return true;
+    if (first == end) return;
     const bool many = isMany(end - first), onePass = method_ == BasicMethod::onePass;
-    if (onePass && !many) return false;
+    if (onePass && !many) return follow_(x_, weights_, first, end, running, scratch);
     sumWeights(first, end, many, running, scratch);
     many && !readsSideBySide() ? foldMany(first, end, running, scratch) : foldFew(first, end, running);
     for (std::int64_t j = 0; onePass && j < x_.p; ++j)
       if (!std::isfinite(running.moments[raw_ - 1][j])) {
         running.clear(false, false);
-        return false;
+        return follow_(x_, weights_, first, end, running, scratch);
       }
     if (matrix_) foldProducts(first, end, many, running, scratch);
-    return true;
   }
 
  private:
@@ -78,11 +73,13 @@ class Batch {
   const BasicMethod method_;
   const bool matrix_;
   const std::int64_t together_;  // variables that are read together
-  int raw_, central_ = 0;        // the highest orders wanted
+  decltype(&foldOnePass<1, 0, false, T>) follow_;
+  int raw_, central_ = 0;  // the highest orders wanted
 
-  // Several long variables arrive sooner from memory than one after another.
+  // Some long variables of doubles arrive sooner from memory than one after another.
   bool readsSideBySide() const {
-    return x_.variableStep > 1 && raw_ <= 2 && !central_ && x_.p > 3 && x_.p <= 16 && x_.n * x_.p > 8 << 20;
+    return sizeof(T) == sizeof(double) && x_.variableStep > 1 && x_.p > 4 && x_.p < 16 && raw_ <= 2 &&
+           !central_ && method_ != BasicMethod::givenMean && x_.n * x_.p > 8 << 20;
   }
 
   void sumWeights(std::int64_t first, std::int64_t end, bool many, const Running<T>& running,
@@ -155,7 +152,7 @@ class Batch {
     const T* const points = given ? zeros : mean;
     if (x_.p == 1 && many && !given)
       running.products[0] += running.moments[moment::central2][0];
-    else if (x_.p <= FewProducts<T>::most && many)
+    else if (many && FewProducts<T>::serves(x_))
       FewProducts<T>(x_, weights_, points, scratch).addTo(running, first, end);
     else
       addProducts(x_, weights_, points, running, first, end, scratch);

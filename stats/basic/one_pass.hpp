@@ -31,7 +31,7 @@ struct Coefficients {
     }();
     w = weights ? weights : ones.data();
     T before[tile], weight = running.weight(), squares = running.squares();
-    if (!weights && isCount(weight) && isCount(squares)) {  // no sum has to wait for the one before
+    if (!weights) {  // no sum has to wait for the one before
       for (int i = 0; i < rows; ++i) before[i] = weight + i;
       weight += rows;
       squares += rows;
@@ -59,8 +59,6 @@ struct Coefficients {
       c4[i] = a[i] * a[i] * u * v * (v * v - difference * w[i]);
     }
   }
-  // Whether adding ones rounds nothing
-  static bool isCount(T sum) { return std::fabs(sum) < 1 << 20 && sum == std::trunc(sum); }
 };
 
 // Takes a tile into the variables of one strip.
@@ -93,7 +91,6 @@ void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t 
                  const Running<T>& running, T* scratch) {
   const Deviations<T> deviations(running, x.p, scratch);
   Coefficients<T> c;
-  while (weights && first < end && weights[first] == 0) ++first;
   for (; first < end; first += tile) {
     const int rows = std::min<std::int64_t>(tile, end - first);
     c.prepare(weights ? weights + first : nullptr, rows, running, central > 2);

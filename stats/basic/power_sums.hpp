@@ -16,76 +16,64 @@ template <class T>
 class PowerSums {
  public:
   static constexpr int width = Running<T>::width;
+  // Also enough for the sums of the weights themselves
   static std::int64_t scratch(std::int64_t p, std::int64_t n, bool weighted) {
-    const std::int64_t weights = spreads(p) ? std::min(n * p, piece) : size(1, n);
-    return 6 * size(p, n) + (weighted ? weights + width : 0);
+    return 5 * std::max(size(1, n), size(p, n)) + (weighted && p > 1 ? std::max(piece, p) + width : 0);
   }
 
   PowerSums(std::int64_t p, std::int64_t n, T* scratch)
-      : p_(p),
-        size_(size(p, n)),
-        sums_(scratch),
-        points_(sums_ + 4 * size_),
-        last_(points_ + size_),
-        weights_(last_ + size_) {}
+      : p_(p), size_(size(p, n)), sums_(scratch), points_(sums_ + 4 * size_), weights_(points_ + size_) {}
 
   // Of w d^k for k = 1 .. order, to be read by sum(k, j). d are the deviations from `points`, null for zeros.
   void take(int order, const T* x, const T* weights, std::int64_t n, const T* points) const {
     withWidest([&](auto bytes) __attribute__((always_inline)) {
       constexpr std::integral_constant<std::int64_t, 1> one;
+      const auto with = [&](auto p, auto size) __attribute__((always_inline)) {
+        order == 1   ? take<1, bytes>(x, weights, n, points, p, size)
+        : order == 2 ? take<2, bytes>(x, weights, n, points, p, size)
+                     : take<4, bytes>(x, weights, n, points, p, size);
+      };
       if (p_ == 1 && size_ == width)  // with constants short data take half of the time
-        take<bytes>(order, x, weights, n, points, one, std::integral_constant<std::int64_t, width>());
+        with(one, std::integral_constant<std::int64_t, width>());
       else if (p_ == 1)
-        take<bytes>(order, x, weights, n, points, one, std::integral_constant<std::int64_t, longRow>());
+        with(one, std::integral_constant<std::int64_t, longRow>());
       else
-        take<bytes>(order, x, weights, n, points, p_, size_);
+        with(p_, size_);
     });
   }
   T sum(int order, std::int64_t j) const { return sums_[(order - 1) * size_ + j]; }
 
  private:
   const std::int64_t p_, size_;  // of a row
-  T *const sums_, *const points_, *const last_, *const weights_;
+  T *const sums_, *const points_, *const weights_;
 
   // Values that stay in the first cache while vector after vector runs down their rows
   static constexpr std::int64_t piece = 1024;
-  // Whether each value must bring its weight, and not each row or each observation
-  static bool spreads(std::int64_t p) { return p > 1 && p < 16; }
   // Many sums of a single variable would wait for each other in a row of one vector.
   static constexpr std::int64_t longRow = 4 * width;
   static std::int64_t size(std::int64_t p, std::int64_t n) {
     return p >= 16 ? Running<T>::room(p) : p == 1 && n >= 4096 ? longRow : width * p;
   }
 
-  template <int bytes>
-  [[gnu::always_inline]] void take(int order, const T* x, const T* weights, std::int64_t n, const T* points,
-                                   auto p, auto size) const {
+  template <int order, int bytes>
+  [[gnu::always_inline]] void take(const T* x, const T* weights, std::int64_t n, const T* points, auto p,
+                                   auto size) const {
     const bool single = p >= 16;  // observations, of which a last vector reaches into the next one
-    const std::int64_t each = single ? 1 : size / p, rows = single ? n - 1 : n / each, rest = n - rows * each;
+    const std::int64_t each = single ? 1 : size / p, end = single ? n - 1 : n / each * each;
     std::fill_n(sums_, order * size, T(0));
-    std::fill_n(points_, size, T(0));
-    for (std::int64_t i = 0; points && i < each * p; i += p) std::copy_n(points, p, points_ + i);
-    const auto add = [&](const T* x, const T* w, std::int64_t rows) __attribute__((always_inline)) {
-      const Rows data{x, w, rows, each * p, single};
-      order == 1   ? addRows<1, bytes>(data, size)
-      : order == 2 ? addRows<2, bytes>(data, size)
-                   : addRows<4, bytes>(data, size);
-    };
-    const std::int64_t most = std::max<std::int64_t>(4, piece / size);
-    for (std::int64_t row = 0, count; row < rows; row += count) {
-      count = std::min(most, rows - row);
-      const T* w = weights ? weights + row * each : nullptr;
-      if (w && spreads(p)) w = spread(w, count * each, p);
-      add(x + row * each * p, w, count);
+    std::fill_n(points_, size, points ? *points : T(0));
+    for (std::int64_t i = 0; points && p > 1 && i < each * p; i += p) std::copy_n(points, p, points_ + i);
+    const std::int64_t most = std::max<std::int64_t>(4, piece / size) * each;
+    for (std::int64_t i = 0, count; i < end; i += count) {
+      count = std::min(most, end - i);
+      const T* const w = !weights ? nullptr : single ? weights + i : spread(weights + i, count, p);
+      addRows<order, bytes>({x + i * p, w, count / each, each * p, single}, size);
     }
-    if (rest > 0) {  // What is missing in the last row deviates from nothing.
-      std::copy_n(x + rows * each * p, rest * p, last_);
-      std::copy_n(points_ + rest * p, size - rest * p, last_ + rest * p);
-      if (weights) {
-        spread(weights + rows * each, rest, single ? 1 : p);
-        std::fill_n(weights_ + rest * p, single ? 0 : size - rest * p, T(0));
-      }
-      add(last_, weights ? weights_ : nullptr, 1);
+    const T *const last = x + end * p, *const w = weights ? spread(weights + end, n - end, p) : nullptr;
+    for (std::int64_t i = 0; i < (n - end) * p; ++i) {
+      const T d = last[i] - points_[i];
+      T power = w ? w[i] * d : d;
+      for (int k = 0; k < order; ++k, power *= d) sums_[k * size + i] += power;
     }
     for (int k = 0; k < order; ++k)
       for (std::int64_t half = size / 2; half >= p; half /= 2)
@@ -93,8 +81,9 @@ class PowerSums {
           sums_[k * size + lane] += sums_[k * size + lane + half];
   }
 
-  // Each weight p times. A vector that reaches beyond its observation is overwritten there by the next.
-  [[gnu::always_inline]] const T* spread(const T* weights, std::int64_t n, std::int64_t p) const {
+  // Each of n weights p times. A vector that reaches beyond its observation is overwritten there by the next.
+  [[gnu::always_inline]] const T* spread(const T* weights, std::int64_t n, auto p) const {
+    if (p == 1) return weights;
     T* place = weights_;
     for (std::int64_t i = 0; i < n; ++i, place += p)
       for (std::int64_t j = 0; j < p; j += lanes<T>) store(place + j, weights[i] - Vector<T>{});

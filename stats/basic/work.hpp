@@ -4,7 +4,6 @@
 
 #include "common/threading.hpp"
 #include "stats/basic/batch.hpp"
-#include "stats/basic/one_pass.hpp"
 
 namespace stats {
 
@@ -18,7 +17,6 @@ class Work {
         weights_(weights),
         matrix_(request.wantsMatrix()),
         givenMean_(request.method == BasicMethod::givenMean),
-        follow_(matrix_ ? chooseFold<T, true>(request) : chooseFold<T, false>(request)),
         batch_(x, weights, request) {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
@@ -51,7 +49,7 @@ class Work {
       if (pieces_)
         takePieces(strips_ ? 0 : first, strips_ ? x_.n : end, state, states[threads_ + t], states.scratch(t));
       else
-        take(strips_ ? 0 : first, strips_ ? x_.n : end, state, states.scratch(t));
+        batch_.fold(strips_ ? 0 : first, strips_ ? x_.n : end, state, states.scratch(t));
     });
     const Running<T> all = states[0];
     for (std::int64_t t = 1; t < threads_ && !strips_; ++t) merge(all, states[t], givenMean_);
@@ -70,7 +68,6 @@ class Work {
   const Observations<const T> x_;
   const T* const weights_;
   bool matrix_, givenMean_;
-  decltype(&foldOnePass<1, 0, false, T>) follow_;
   Batch<T> batch_;
   std::int64_t threads_, share_, piece_;
   bool begun_;   // by an earlier call
@@ -88,10 +85,6 @@ class Work {
     return t == threads_ ? Running<T>::room(x_.p) : Running<T>::room(static_cast<std::int64_t>(column));
   }
 
-  void take(std::int64_t first, std::int64_t end, const Running<T>& state, T* scratch) const {
-    if (!batch_.fold(first, end, state, scratch)) follow_(x_, weights_, first, end, state, scratch);
-  }
-
   void takePieces(std::int64_t first, std::int64_t end, const Running<T>& state, Running<T> piece,
                   T* scratch) const {
     piece.left = state.left;
@@ -100,7 +93,7 @@ class Work {
     for (std::int64_t next; first < end; first = next) {
       next = std::min(first + piece_, end);
       piece.clear(givenMean_, ownMatrices());
-      take(first, next, piece, scratch);
+      batch_.fold(first, next, piece, scratch);
       merge(state, piece, givenMean_);
     }
   }
