@@ -157,12 +157,16 @@ void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t b
     }
     return;
   }
-  for (; begin < end; begin += stretchCells) {
-    T room[stretchCells + 8];
+  // Memory takes a function sooner than parts of several in turn. Values by columns, though, stand beside
+  // those of the other functions, which take theirs while they are near.
+  const std::int64_t length = task.y_hint == DFStorageColumns ? stretchCells : end - begin;
+  for (; begin < end; begin += length) {
+    T room[blockCells + 16];
+    const Window<T> inverse = {room, begin - 2};
     for (std::int64_t k = j; k < last; ++k)
-      inStretches(Curve<T, uniform>(task, k), begin, std::min(begin + stretchCells, end),
+      inStretches(Curve<T, uniform>(task, k), begin, std::min(begin + length, end),
                   [&](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
-                    writeStretch<Kind>(f, begin, end, chunks, k == j, Window<T>{room, begin - 2});
+                    writeStretch<Kind>(f, begin, end, chunks, k == j, inverse);
                   });
   }
 }
