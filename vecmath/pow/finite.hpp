@@ -39,15 +39,15 @@ struct Bases {
 };
 
 // Missing numbers and zeros are common, and need no power: those lanes are served first, and the others by
-// general(x, y, r) if there are any. Lanes that nobody asks for come as 0^0.
+// general(x, y, r) if there are any.
 template <class V>
 Integers<V> missingFirst(V x, V y, V& r, auto general) {
   const Integers<V> missing = unordered(x, y) & (x != 1) & (y != 0);  // 1^y and x^0 are 1 all the same
   const Integers<V> zero = ((Integers<V>)x == 0) & ((Integers<V>)y > 0) & (y != 0);
-  const Integers<V> served = missing | zero, idle = ((Integers<V>)x | (Integers<V>)y) == 0;
+  const Integers<V> served = missing | zero;
   const V settled = sum(masked(missing, x), masked(missing, y));
   r = settled;
-  if (signs(~(served | idle)) == 0) return ~served;
+  if (signs(~served) == 0) return ~served;
   const Integers<V> left = general(x, y, r);
   r = select(served, settled, r);
   return left & ~served;
