@@ -5,12 +5,15 @@
 namespace vecmath {
 
 // x = 4^k m with m in [1/2, 2); 1/sqrt(x) is 2^-k times the estimate for m, which reads the fraction cut to
-// a float's length. A power of two is put into the exponent as an integer.
+// a float's length. A power of two is put into the exponent as an integer. That wraps around for infinities
+// and NaNs: the square of their seed would be subnormal, for which processors take as long as for dozens of
+// roots.
 inline F64 rsqrtSeed(F64 x) {
   const U64 bits = (U64)x;
   const U64 reduced = ((bits >> 29) & 0x00FFFFFF) | 0x3F000000;
   const F32 floats = evenLanes((F32)reduced, (F32)reduced);
-  return (F64)((U64)widenLow(rsqrtEstimate(floats)) + (511ull << 52) - (bits >> 1 & 0x7FF0000000000000));
+  const U64 power = (bits + (2ull << 52)) >> 1 & 0x3FF0000000000000;
+  return (F64)((U64)widenLow(rsqrtEstimate(floats)) + (512ull << 52) - power);
 }
 
 // ((1 - e)^(-1/2) - 1) / e, for e = 1 - x y0^2
