@@ -16,27 +16,37 @@ template <class T, bool uniform>
 void writeTile(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
                bool many) {
   const bool shared = !uniform && many && last - j > 1;
-  for (; begin < end; begin += stretchCells) {
-    const std::int64_t stop = std::min(begin + stretchCells, end);
-    T room[stretchCells];
-    const Window<T> inverse = {room, begin};
+  // In stretches only where these pay: shared reciprocals wait in room, columns meet in memory.
+  const std::int64_t length = shared || task.y_hint == DFStorageColumns ? stretchCells : end - begin;
+  T room[stretchCells];
+  for (; begin < end; begin += length)
     for (std::int64_t k = j; k < last; ++k) {
       Curve<T, uniform> whole(task, k);
       whole.r = T(whole.nx - 1) / (whole.x[1] - whole.x[0]);
+      const Window<T> inverse = {room, begin};
+      const std::int64_t stop = std::min(begin + length, end);
       if (shared && k == j)
         abreast<T>(begin, stop,
                    [=]<class V>(V, std::int64_t i) { store(inverse + i, whole.template reciprocal<V>(i)); });
-      inStretches(whole, begin, stop, [=](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
-        abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
-          const V y = load<V>(f.y + i), difference = load<V>(f.y + i + 1) - y;
-          const V slope = shared            ? difference * load<V>(inverse + i)
-                          : uniform || many ? difference * f.template reciprocal<V>(i)
-                                            : difference / f.template length<V>(i);
-          storeCells(f.c + 2 * i, y, slope);
+      const auto write = [&](auto slope) {
+        inStretches(whole, begin, stop,
+                    [=](const Curve<T, uniform>& f, std::int64_t begin, std::int64_t end) {
+                      abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
+                        const V y = load<V>(f.y + i);
+                        storeCells(f.c + 2 * i, y, slope(load<V>(f.y + i + 1) - y, i));
+                      });
+                    });
+      };
+      if (shared)
+        write([=]<class V>(V difference, std::int64_t i) { return difference * load<V>(inverse + i); });
+      else if (uniform || many)
+        write([=]<class V>(V difference, std::int64_t i) {
+          return difference * whole.template reciprocal<V>(i);
         });
-      });
+      else
+        write(
+            [=]<class V>(V difference, std::int64_t i) { return difference / whole.template length<V>(i); });
     }
-  }
 }
 
 template <class T, bool uniform>
