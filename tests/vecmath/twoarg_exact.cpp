@@ -217,6 +217,19 @@ TEST(TwoArguments, WithIncrements) {
   EXPECT_EQ(r[0], 25);
 }
 
+// x[i] - x[0] and the like, in the place of x
+TEST(TwoArguments, InPlaceByTheFirstElement) {
+  const std::pair<decltype(&_arqdAddI), double> cases[] = {
+      {_arqdAddI, 9}, {_arqdSubI, 3}, {_arqdMulI, 18}, {_arqdDivI, 2}};
+  for (const auto& [function, expected] : cases)
+    for (const int increment : {1, 3}) {
+      std::vector<double> x(300, 6);
+      x[0] = 3;
+      function(100, x.data(), increment, x.data(), 0, x.data(), increment);
+      for (int i = 1; i < 100; ++i) ASSERT_EQ(x[i * increment], expected) << i << " by " << increment;
+    }
+}
+
 // The float quotient in EP
 TEST(TwoArguments, DivisionByEstimate) {
   const auto x = spread(-0x1p60f, 0x1p60f, 200000), y = even(-1000.0f, 1000.0f, 200000);
