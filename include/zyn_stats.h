@@ -412,7 +412,7 @@ SSCompute _ebodSSMahDistance, _ebosSSMahDistance;
    number of variables, of which those without news are better left out. Where nearly all observations are the
    same, the others are outliers. SSStatusTooManyOutliers: hardly any observation lies within the bound.
    SSStatusBadObservationCount: there are less than 5 for each variable, as many as the search begins with.
-   Where less than these are clean, it finds no outliers. */
+   Where fewer are clean, it finds no outliers. */
 SSCompute _ebodSSOutliersDetection, _ebosSSOutliersDetection;
 
 /* SSParamRobustMean and SSParamRobustCovariance of data with up to half of far outliers. Four parameters,
