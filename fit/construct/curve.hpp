@@ -33,6 +33,15 @@ inline Condition condition(std::int64_t bc_type, End end) {
                                                                            : Condition::curvature;
 }
 
+// The length of cell i, or of as many from there on as V holds; h is the step of a uniform partition.
+template <class V, bool uniform, class T>
+V cellLength(const T* x, T h, std::int64_t i) {
+  if constexpr (uniform)
+    return V{} + h;
+  else
+    return load<V>(x + i + 1) - load<V>(x + i);
+}
+
 template <class T, bool uniform>
 struct Curve {
   std::int64_t nx;
@@ -59,10 +68,7 @@ struct Curve {
 
   template <class V>
   V length(std::int64_t i) const {
-    if constexpr (uniform)
-      return V{} + h;
-    else
-      return load<V>(x + i + 1) - load<V>(x + i);
+    return cellLength<V, uniform>(x, h, i);
   }
   template <class V>
   V reciprocal(std::int64_t i) const {

@@ -11,15 +11,24 @@
 
 namespace fit {
 
+// What the derivatives at an end that is no knot and beside it add up to, times h' and D (or 1 and 2 on a
+// uniform partition). Short splines would wait for a call.
+template <class T, bool uniform>
+[[gnu::always_inline]] inline T notAKnotSum(const Curve<T, uniform>& f, End end, T m, T m1) {
+  if (uniform) return (5 * m + m1) * T(0.5);
+  const T h = f.template length<T>(end.cell(0)), h1 = f.template length<T>(end.cell(1));
+  const T both = f.lengthOfTwo(end);
+  return (h * h * m1 + (h + 2 * both) * h1 * m) / both;
+}
+
 template <class Kind, class T, bool uniform>
 T endSlope(const Curve<T, uniform>& f, End end, Window<T> slopes, T d) {
   const T m = slopes[end.cell(0)], m1 = slopes[end.cell(1)];
   switch (condition(f.bc_type, end)) {
     case Condition::notAKnot: {
-      if (uniform) return (5 * m + m1) * T(0.5) - 2 * d;
-      const T h = f.template length<T>(end.cell(0)), h1 = f.template length<T>(end.cell(1));
-      const T both = f.lengthOfTwo(end);
-      return ((h * h * m1 + (h + 2 * both) * h1 * m) / both - d * both) / h1;
+      const T sum = notAKnotSum(f, end, m, m1);
+      if (uniform) return sum - 2 * d;
+      return (sum - d * f.lengthOfTwo(end)) / f.template length<T>(end.cell(1));
     }
     case Condition::free:
       return T(1.5) * m - T(0.5) * d;

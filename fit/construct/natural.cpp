@@ -11,11 +11,10 @@
 #include <atomic>
 #include <new>
 
-#include "common/room.hpp"
 #include "common/threading.hpp"
-#include "fit/construct/entry.hpp"
+#include "fit/construct/ends.hpp"
 #include "fit/construct/natural_closed.hpp"
-#include "fit/construct/tridiagonal.hpp"
+#include "fit/construct/solved.hpp"
 
 namespace fit {
 namespace {
@@ -57,7 +56,7 @@ void writeCells(const Curve<T, uniform>& whole, const T* inverse, const T* d) {
 template <class T, bool uniform>
 class NaturalSplines {
  public:
-  static constexpr std::int64_t shared = 5;  // arrays of n numbers that serve all functions
+  static constexpr std::int64_t shared = 5;
 
   NaturalSplines(const DFTask& task, T* room)
       : task_(task),
@@ -67,7 +66,7 @@ class NaturalSplines {
         inverse_(room + 3 * n_),
         around_(room + 4 * n_) {}
 
-  // Makes the matrix ready at the first call. False when it is singular.
+  // Works at the first call only.
   bool factor() {
     if (factored_) return true;
     fillMatrix();
@@ -79,7 +78,6 @@ class NaturalSplines {
     return factored_ = true;
   }
 
-  // The spline of a task's only function, which need not be periodic, in place of `factor` and `write`.
   bool writeOnly(T* d) {
     const Curve<T, uniform> f(task_, 0);
     fillMatrix();
@@ -89,7 +87,6 @@ class NaturalSplines {
     return true;
   }
 
-  // Writes `count` splines from function j on; d has room for n numbers of each.
   void write(std::int64_t j, std::int64_t count, T* d) const {
     for (std::int64_t k = 0; k < count; ++k) fillRightSide(Curve<T, uniform>(task_, j + k), d + k * n_);
     matrix_.solve(d, count, n_);
@@ -174,12 +171,8 @@ class NaturalSplines {
     };
     const T h = f.template length<T>(end.cell(0)), m = slope(end.cell(0));
     switch (condition(f.bc_type, end)) {
-      case Condition::notAKnot: {
-        const T m1 = slope(end.cell(1));
-        if (uniform) return (5 * m + m1) * T(0.5);
-        const T h1 = f.template length<T>(end.cell(1)), both = f.lengthOfTwo(end);
-        return (h * h * m1 + (h + 2 * both) * h1 * m) / both;
-      }
+      case Condition::notAKnot:
+        return notAKnotSum(f, end, m, slope(end.cell(1)));
       case Condition::slope:
         return f.given(end);
       case Condition::curvature:
@@ -222,23 +215,6 @@ void writeClosed(const Curve<T, uniform>& f) {
   writeCells(f, inverse, d);
 }
 
-// Four functions are solved together, each as if it were alone.
-template <class T, bool uniform>
-std::int32_t writeHere(const DFTask& task) {
-  using Splines = NaturalSplines<T, uniform>;
-  const std::int64_t nx = task.nx, ny = functionCount(task), group = std::min<std::int64_t>(4, ny);
-  Room<T> room((Splines::shared + group) * nx);
-  if (!room) return DFStatusNoMemory;
-  Splines splines(task, room.data());
-  T* const d = room.data() + Splines::shared * nx;
-  const bool periodic = task.bc_type == DFBoundaryPeriodic;
-  if (ny == 1 && !periodic) return splines.writeOnly(d) ? DFStatusOk : DFStatusSolverFailed;
-  if (!splines.factor()) return DFStatusSolverFailed;
-  if (periodic && !isPeriodic<T>(task)) return DFStatusNotPeriodic;
-  for (std::int64_t j = 0; j < ny; j += group) splines.write(j, std::min(group, ny - j), d);
-  return DFStatusOk;
-}
-
 // Threads take the functions one by one; one that does not close leaves the others their splines. Each thread
 // factors a matrix of its own, which takes far less time than to fetch it from another core, unless the
 // matrices would push the functions out of the caches.
@@ -278,7 +254,7 @@ std::int32_t write(const DFTask& task, const zyn_threading* services) {
   const std::int64_t threads = std::min(threadCount(services), ny);
   return threads > 1 && nx >= 300 && (nx >= 600 || threads >= 8)
              ? writeOnThreads<T, uniform>(task, services, threads)
-             : writeHere<T, uniform>(task);
+             : writeAll<NaturalSplines<T, uniform>, T>(task);
 }
 
 template <class T>

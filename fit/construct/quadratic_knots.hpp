@@ -8,10 +8,9 @@
 //
 // A slope given at an end is moved to the right side; a curvature gives one equation more.
 #pragma once
-#include "common/room.hpp"
 #include "fit/common/knots.hpp"
 #include "fit/construct/curve.hpp"
-#include "fit/construct/tridiagonal.hpp"
+#include "fit/construct/solved.hpp"
 
 namespace fit {
 
@@ -38,10 +37,7 @@ struct KnottedCells {
   }
   template <class V>
   V length(std::int64_t i) const {
-    if constexpr (uniform)
-      return V{} + h;
-    else
-      return load<V>(x + i + 1) - load<V>(x + i);
+    return cellLength<V, uniform>(x, h, i);
   }
   template <class V>
   V left(std::int64_t i) const {
@@ -86,7 +82,7 @@ bool knotsFit(const DFTask& task, const KnottedCells<T, uniform>& cells) {
 template <class T, bool uniform>
 class KnotSplines {
  public:
-  static constexpr std::int64_t shared = 5;  // arrays of n numbers that serve all functions
+  static constexpr std::int64_t shared = 5;
 
   KnotSplines(const DFTask& task, const KnottedCells<T, uniform>& cells, T* room)
       : task_(task),
@@ -118,15 +114,12 @@ class KnotSplines {
     matrix_ = {n_ - slopeLeft_ - slopeRight_, below + skipped, diagonal + skipped, above + skipped};
   }
 
-  // False when the matrix is singular.
   bool factor() { return matrix_.factor(); }
-  // Writes `count` splines from function j on; d has room for n numbers of each.
   void write(std::int64_t j, std::int64_t count, T* d) const {
     for (std::int64_t k = 0; k < count; ++k) fillRightSide(Curve<T, uniform>(task_, j + k), d + k * n_);
     matrix_.solve(d + slopeLeft_, count, n_);
     for (std::int64_t k = 0; k < count; ++k) writePieces(Curve<T, uniform>(task_, j + k), d + k * n_);
   }
-  // The spline of a task's only function, in place of both.
   bool writeOnly(T* d) {
     const Curve<T, uniform> f(task_, 0);
     fillRightSide(f, d);
@@ -194,16 +187,7 @@ template <class T, bool uniform>
 std::int32_t writeKnotSplines(const DFTask& task) {
   const KnottedCells<T, uniform> cells(task);
   if (!knotsFit(task, cells)) return DFStatusNoInternalCond;
-  const std::int64_t nx = task.nx, ny = functionCount(task), group = std::min<std::int64_t>(4, ny);
-  constexpr std::int64_t shared = KnotSplines<T, uniform>::shared;
-  Room<T> room((shared + group) * nx);
-  if (!room) return DFStatusNoMemory;
-  KnotSplines<T, uniform> splines(task, cells, room.data());
-  T* const d = room.data() + shared * nx;
-  if (ny == 1) return splines.writeOnly(d) ? DFStatusOk : DFStatusSolverFailed;
-  if (!splines.factor()) return DFStatusSolverFailed;
-  for (std::int64_t j = 0; j < ny; j += group) splines.write(j, std::min(group, ny - j), d);
-  return DFStatusOk;
+  return writeAll<KnotSplines<T, uniform>, T>(task, cells);
 }
 
 }  // namespace fit
