@@ -24,6 +24,12 @@ struct Halve : Kernel {  // status 1 for numbers below 0
     return outsideDomain;
   }
 };
+struct Triple : Halve {  // of numbers below 0, by the second way on vectors
+  static NoLanes again(F32 x, F32& y) {
+    y = x * 3;
+    return {};
+  }
+};
 struct Less : Kernel {
   static void eval(F64 x, F64 y, F64& r) { r = x - y; }
 };
@@ -62,6 +68,7 @@ using CD = Complex<double>;
 }  // namespace
 
 ARQ_EXPORT(s, TrialHalve, Halve, Halve, Halve, 1.0f, 2.0f, 3.0f)
+ARQ_EXPORT(s, TrialTriple, Triple, Triple, Triple, 1, 1, 1)
 ARQ_EXPORT(d, TrialLess, Less, Less, Less, 1, 1, 1)
 ARQ_EXPORT(s, TrialSplit, Split, Split, Split, 1, 1, 1)
 ARQ_EXPORT(s, TrialScaled, Scaled, Scaled, Scaled, 1, 1, 1)
@@ -74,6 +81,7 @@ extern "C" {
 void _arqsTrialHalve(int, const float*, float*);
 void _arqsTrialHalve_21(int, const float*, float*);
 void _arqsTrialHalveI(int, const float*, int, float*, int);
+void _arqsTrialTriple(int, const float*, float*);
 void _arqdTrialLessI(int, const double*, int, const double*, int, double*, int);
 void _arqsTrialSplitI(int, const float*, int, float*, int, float*, int);
 void _arqsTrialScaledI(int, const float*, int, float, float*, int);
@@ -218,6 +226,17 @@ TEST(Frame, SpecialElementsFurtherAndFurtherApart) {
     for (int i = 0; i < n; ++i) ASSERT_EQ(std::abs(x[i * increment]), (i + 1) * 0.5f);
   }
   _arqClearErrorCallBack();
+}
+
+// Elements from all over the call share a vector, and each result finds its way back.
+TEST(Frame, SecondWayOnVectors) {
+  for (const int n : {1, 4, 7, 1003}) {
+    std::vector<float> x(n), wanted(n);
+    for (int i = 0; i < n; ++i) wanted[i] = (x[i] = i + 1.0f) / 2;
+    for (int i = 3, gap = 1; i < n; i += gap++) wanted[i] = (x[i] *= -1) * 3;
+    _arqsTrialTriple(n, x.data(), x.data());
+    EXPECT_EQ(x, wanted);
+  }
 }
 
 // Places beyond 2^31 elements, in address space that is hardly touched.
