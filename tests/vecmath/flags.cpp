@@ -77,6 +77,7 @@ TEST(Flags, OfComplexInfinities) {
       {BOTH(Exp), {infinity, 2}},  {BOTH(Exp), {-infinity, 2}},        {BOTH(Cosh), {-infinity, 0}},
       {BOTH(Cos), {0, infinity}},  {BOTH(Tan), {infinity, -infinity}}, {BOTH(Tanh), {-infinity, infinity}},
       {BOTH(Ln), {infinity, NAN}}, {BOTH(Sqrt), {-infinity, NAN}},     {BOTH(Asin), {NAN, infinity}},
+      {BOTH(Tanh), {1.7e308, 0}},  {BOTH(Tan), {0, -1.7e308}},
   };
 #undef BOTH
   for (const auto& c : cases) {

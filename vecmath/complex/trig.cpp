@@ -49,7 +49,7 @@ struct TanhOf : AnySize {
   template <class N>
   requires std::is_same_v<N, ScaledF64>
   static C64 of(const C64& z) {
-    const F64 size = abs(z.re);
+    const F64 size = min(abs(z.re), constant<0x1p20>);  // so that twice as much is no infinity
     const I64 far = size > 40;
     const auto [sinh, cosh] = hyperbolic<N>(masked(~far, size));
     const auto [sine, cosine] = circular<N>(z.im);
