@@ -9,6 +9,7 @@
 // Medium and large ones have a Front. An address tells whether there is one: it is an odd multiple of 128,
 // where those of small blocks are multiples of 256.
 #include <malloc.h>
+#include <pthread.h>
 #include <sys/mman.h>
 
 #include <algorithm>
@@ -38,19 +39,23 @@ struct Front {
 Front& frontOf(void* block) { return static_cast<Front*>(block)[-1]; }
 
 // The largest small block that this thread has freed. It has no destructor, since blocks may still be freed
-// after those of their thread.
+// after those of their thread, and lies in static storage, for which no memory has to be found.
 struct Spare {
   void* block;
   std::int64_t size;  // negative when there is none
-  bool ended;
+  enum { unknown, kept, ended } thread;
 };
-constinit thread_local Spare spare = {nullptr, -1, false};
-struct ThreadEnd {
-  ~ThreadEnd() {
-    std::free(spare.block);
-    spare = {nullptr, -1, true};
-  }
-};
+[[gnu::tls_model("initial-exec")]] constinit thread_local Spare spare = {nullptr, -1, Spare::unknown};
+// A key, since a thread_local destructor ends the process where there is no memory to register it.
+pthread_key_t threadEnd = PTHREAD_KEYS_MAX;
+[[maybe_unused]] const int created = pthread_key_create(&threadEnd, [](void*) {
+  std::free(spare.block);
+  spare = {nullptr, -1, Spare::ended};
+});
+bool isFreedAtThreadEnd(Spare& own) {
+  if (own.thread == Spare::unknown && pthread_setspecific(threadEnd, &own) == 0) own.thread = Spare::kept;
+  return own.thread == Spare::kept;
+}
 
 void* allocateSmall(std::int64_t bytes, std::int64_t alignment) {
   Spare& own = spare;
@@ -66,8 +71,7 @@ void deallocateSmall(void* block) {
   if constexpr (!sanitized) {
     Spare& own = spare;
     const std::int64_t size = malloc_usable_size(block);
-    if (size > own.size && size <= 2 * small && !own.ended) {
-      thread_local ThreadEnd end;
+    if (size > own.size && size <= 2 * small && isFreedAtThreadEnd(own)) {
       own.size = size;
       std::swap(own.block, block);
     }

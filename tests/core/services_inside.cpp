@@ -21,6 +21,29 @@
 
 namespace {
 
+// What becomes of a process that ends with work().
+template <class Work>
+int statusOfFork(const Work& work) {
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(20);
+    _exit(work());
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  return status;
+}
+
+void takeAllMemory() {
+  const rlimit none = {};
+  setrlimit(RLIMIT_AS, &none);
+  void* volatile block;
+  for (const std::size_t size : {1 << 20, 1 << 10, 1}) {
+    do block = std::malloc(size);
+    while (block);
+  }
+}
+
 TEST(Memory, AlignedOrNull) {
   for (const std::int64_t bytes : {0, 1, 1000, 500'000, 1 << 20, 3'000'001}) {
     char* block = static_cast<char*>(core::zyn_serv_allocate(bytes, 128));
@@ -85,6 +108,28 @@ TEST(Memory, GoesBack) {
     blocks.clear();
     EXPECT_LT(resident() - before, 40'000'000);
   }
+}
+
+// Nor does a thread need some to learn that there is none, and to give back what others had.
+TEST(Memory, MayBeUsedUpWhenAThreadBegins) {
+  const int status = statusOfFork([] {
+    Buffer<char> block(100);
+    std::atomic<bool> isEmpty = false, isFreed = false;
+    std::thread late([&] {
+      isEmpty.wait(false);
+      if (Buffer<char>(50'000)) _exit(1);
+      block = {};
+      isFreed = true;
+      isFreed.notify_one();
+    });
+    takeAllMemory();
+    isEmpty = true;
+    isEmpty.notify_one();
+    isFreed.wait(false);
+    late.detach();
+    return 0;
+  });
+  EXPECT_EQ(status, 0);
 }
 #endif
 
@@ -191,33 +236,20 @@ int countTasks(int tasks) {
 // A forked process has none of the threads that helped before.
 TEST(Threads, ForkedProcessesComputeToo) {
   EXPECT_EQ(countTasks(16), 16);
-  const pid_t child = fork();
-  if (child == 0) {
-    alarm(20);
+  const int status = statusOfFork([] {
     for (int i = 0; i < 50; ++i)
-      if (countTasks(16) != 16) _exit(1);
-    _exit(0);
-  }
-  int status = -1;
-  waitpid(child, &status, 0);
+      if (countTasks(16) != 16) return 1;
+    return 0;
+  });
   EXPECT_EQ(status, 0);
 }
 
 #ifndef __SANITIZE_ADDRESS__  // which ends the process when there is no memory
 TEST(Threads, TheCallerWorksAloneWithoutMemoryForOthers) {
-  const pid_t child = fork();
-  if (child == 0) {
-    const rlimit none = {};
-    setrlimit(RLIMIT_AS, &none);
-    void* volatile block;
-    for (const std::size_t size : {1 << 20, 1 << 10, 1}) {
-      do block = std::malloc(size);
-      while (block);
-    }
-    _exit(countTasks(16) == 16 ? 0 : 1);
-  }
-  int status = -1;
-  waitpid(child, &status, 0);
+  const int status = statusOfFork([] {
+    takeAllMemory();
+    return countTasks(16) != 16;
+  });
   EXPECT_EQ(status, 0);
 }
 #endif
