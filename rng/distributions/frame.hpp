@@ -154,13 +154,26 @@ std::int32_t withRemembered(const P& parameters, const Use& use) {
     SetUp setUp;
     bool isKept;
   };
-  static thread_local std::unique_ptr<Last> last;
-  std::unique_ptr<Last> own = std::move(last);
+  // Without a destructor: numbers may still be drawn after those of their thread.
+  [[gnu::tls_model("initial-exec")]] static constinit thread_local struct {
+    Last* last;
+    bool hasEnded;
+  } thread = {};
+  struct ThreadEnd {
+    ~ThreadEnd() {
+      delete thread.last;
+      thread = {nullptr, true};
+    }
+  };
+  std::unique_ptr<Last> own(std::exchange(thread.last, nullptr));
   if (!own || !own->isKept || !PlainRegisters::areGiven || !(own->of == parameters))
     own.reset(new (std::nothrow) Last{parameters, SetUp(parameters), PlainRegisters::areGiven});
   if (!own) return RngStatusNoMemory;
   const std::int32_t status = use(own->setUp);
-  last = std::move(own);
+  if (!thread.hasEnded) {
+    static thread_local ThreadEnd end;
+    own.reset(std::exchange(thread.last, own.release()));
+  }
   return status;
 }
 

@@ -1,6 +1,7 @@
 // Counts: binomial, multinomial and Poisson numbers against exact probabilities, on both sides of every
 // change of method.
 #include <cfenv>
+#include <thread>
 
 #include "tests/support/distribution.hpp"
 
@@ -169,6 +170,23 @@ TEST(Counts, TakeTurns) {
       for (const int which : {0, 1}) ASSERT_EQ(draw(streams[which], 1, &turns[which][k], which), 0);
     EXPECT_TRUE(std::ranges::equal(all[0], turns[0]) && std::ranges::equal(all[1], turns[1]));
   }
+}
+
+// It is gone when later destructors of the thread draw.
+TEST(Counts, MayBeDrawnWhileAThreadEnds) {
+  struct Late {
+    const Stream stream{BrngMT19937, {1}};
+    ~Late() { drawAll(); }
+    void drawAll() const {
+      std::int32_t r;
+      for (const Draw draw : ofLargeNumbers)
+        for (const int which : {0, 1}) EXPECT_EQ(draw(stream, 1, &r, which), 0);
+    }
+  };
+  std::thread([] {
+    static thread_local const Late late;
+    late.drawAll();
+  }).join();
 }
 
 // It must last while it is used: a stream's callback may draw such numbers too.
