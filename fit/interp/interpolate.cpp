@@ -238,6 +238,14 @@ std::int32_t interpolate(Request<T>&& request) {
   if (!layOut(request.resultHint, functionCount(task), request.count, orders.outputs(), strides))
     return DFStatusBadResultHint;
   if (storage < 0) return storage;
+  // Few evenly spaced sites take less time when they are listed first.
+  constexpr std::int64_t mostListed = 16;
+  T room[mostListed];
+  if (request.search.siteHint & DFSitesUniform && request.count <= mostListed) [[unlikely]] {
+    const Sites<T> sites(request.sites, request.count, true);
+    request.sites = sites.at(0, request.count, room), request.search.siteHint = 0;
+    if (sites.ascending() && method == Method::hybrid) method = Method::sorted;
+  }
   if (isFew(request, kind, method, orders)) {
     const bool sorted = method == Method::sorted;
     return orders.end() == 1 ? valuesAtFew(request, kind, sorted)

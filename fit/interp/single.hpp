@@ -79,18 +79,16 @@ template <class T>
 
 constexpr std::int64_t few = 32;
 
-// Whether sites on a listed partition are served without blocks.
+// Whether sites on a listed partition are served without blocks. With derivatives, a block pays from eight
+// on. Sorted sites that are dense are found sooner from one another.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
   const std::int64_t n = request.count;
-  const bool even = request.search.siteHint & DFSitesUniform;
-  const std::int64_t blocksPay = orders.end() > 1 ? 8 : even ? 16 : few;
-  // Ascending sites are then found sooner from one another.
-  const bool dense = (even || method == Method::sorted) && n >= 2 * request.task.nx + 6;
-  return n < blocksPay && !dense && orders.end() <= 4 && functionCount(request.task) == 1 &&
-         (method == Method::hybrid || method == Method::sorted) && kind <= Kind::cubic &&
-         !(request.returnsCells() || request.left.function || request.inside.function ||
-           request.right.function);
+  return n < (orders.end() == 1 ? few : 8) && orders.end() <= 4 && functionCount(request.task) == 1 &&
+         (method == Method::hybrid || (method == Method::sorted && n < 2 * request.task.nx + 6)) &&
+         kind <= Kind::cubic &&
+         !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
+           request.inside.function || request.right.function);
 }
 
 // Calls put(i, derivative) for each site, where derivative(k) is the k-th one there.
@@ -98,12 +96,6 @@ template <class T>
 [[gnu::always_inline]] inline std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted,
                                                           auto put) {
   const std::int64_t nx = request.task.nx;
-  T room[few];
-  const T* sites = request.sites;
-  if (request.search.siteHint & DFSitesUniform) [[unlikely]] {
-    const Sites<T> even(sites, request.count, true);
-    sites = even.at(0, request.count, room), sorted |= even.ascending();
-  }
   Search<T> search = planSearch(request.task, request.search, Method::hybrid);
   if (sorted) search.cellOfNaN = nx;
   const cells::Hybrid<T> hybrid(search);
@@ -112,10 +104,10 @@ template <class T>
     const T last = search.x[nx - 1];
     std::int64_t bound = 1;
     std::int64_t found[few], k = 0;
-    for (; k + 4 <= request.count; k += 4) hybrid.template find<4>(sites + k, found + k);
-    for (; k < request.count; ++k) hybrid.template find<1>(sites + k, found + k);
+    for (; k + 4 <= request.count; k += 4) hybrid.template find<4>(request.sites + k, found + k);
+    for (; k < request.count; ++k) hybrid.template find<1>(request.sites + k, found + k);
     for (std::int64_t i = 0; i < request.count; ++i) {
-      const T t = sites[i];
+      const T t = request.sites[i];
       const std::int64_t cell = std::max(found[i], bound);
       if (sorted && t != last) bound = cell;  // a site out of order gets the value that it has among many
       const std::int64_t piece = std::min(cell, nx - 1) - 1;
