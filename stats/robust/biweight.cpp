@@ -89,7 +89,8 @@ Biweight fitBiweight(std::int64_t p, double b, double rejection) {
     const double slope =
         (meanLoss(model, m + h, k) - meanLoss(model, m, k + h)) / h - b * (k / 5 + m * 7 / 15);
     const double next = m - rest / slope;
-    m = next >= end || next <= 0 ? (m + end) / 2 : next;
+    // With next to no width only rounding errors would be left of the loss, and they could lead anywhere.
+    m = end - next < k / 16 || next <= 0 ? (m + end) / 2 : next;
     k = end - m;
     if (std::fabs(rest) <= accuracy) return {m, k};
   }

@@ -355,6 +355,30 @@ TYPED_TEST(Robust, CovarianceDoesNotDependOnTheOrder) {
     }
 }
 
+// Nor may rounding decide how weights decline, which shows after a single round.
+TEST(Robust, CovarianceFollowsItsParameters) {
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  for (const int p : {3, 6}) {
+    StatsTask<double> data(p, 20 * p, SSStorageColumns,
+                           [&](auto, auto i) { return normal(random) + (i % 10 ? 0 : 5); });
+    data[SSParamRobustMean];
+    auto& covariance = data.array(SSParamRobustCovariance, p * p);
+    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    auto& params = data.array(SSParamRobustParams, 4);
+    data.integer(SSParamRobustParamCount) = 4;
+    const auto varianceWith = [&](double breakdown) {
+      params = {breakdown, 0.05, 0.001, 1};
+      EXPECT_EQ(data.call(_ebodSSRobustCovariance, nullptr, 0, SSMethodRobustCovariance), 0);
+      return covariance[0];
+    };
+    for (int k = 400; k < 470; ++k) {
+      const double breakdown = 0.001 * k;
+      EXPECT_NEAR(varianceWith(breakdown) / varianceWith(breakdown * (1 + 1e-9)), 1, 1e-3) << breakdown;
+    }
+  }
+}
+
 TYPED_TEST(Robust, OneVariableInThreeUnits) {
   using T = TypeParam;
   Planted<T> data(3, 2000, 100, SSStorageRows);
