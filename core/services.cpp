@@ -1,9 +1,12 @@
 #include "core/services.hpp"
 
+#include <unistd.h>
+
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #pragma GCC visibility push(default)
 
@@ -13,9 +16,13 @@ std::int32_t zyn_serv_memcpy_s(void* to, std::uint64_t size, const void* from, s
   return 0;
 }
 
+// A closed lock holds the number of its process: nobody would open what other threads had closed when this
+// one was forked.
 void zyn_serv_lock(std::int32_t* word) {
   std::atomic_ref<std::int32_t> lock(*word);
-  while (lock.exchange(1, std::memory_order_acquire) != 0) lock.wait(1);
+  const std::int32_t process = getpid();
+  for (std::int32_t found = 0; !lock.compare_exchange_weak(found, process, std::memory_order_acquire);)
+    if (found == process) lock.wait(std::exchange(found, 0));
 }
 void zyn_serv_unlock(std::int32_t* word) {
   std::atomic_ref<std::int32_t> lock(*word);

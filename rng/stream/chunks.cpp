@@ -2,6 +2,7 @@
 //
 // A buffer with an identity that stands in the table belongs to the table, which counts the buffers
 // that name it and frees the data after the last one. Every other buffer owns its data.
+#include <pthread.h>
 #include <x86intrin.h>
 
 #include <atomic>
@@ -24,13 +25,17 @@ SharedData entries[128];
 std::int32_t entryCount = 0;
 std::int32_t lockWord = 0;
 
-struct Lock {
-  Lock() {
-    while (std::atomic_ref(lockWord).exchange(1) != 0) {
-    }
+void lock() {
+  while (std::atomic_ref(lockWord).exchange(1) != 0) {
   }
-  ~Lock() { std::atomic_ref(lockWord).store(0, std::memory_order_release); }
+}
+void unlock() { std::atomic_ref(lockWord).store(0, std::memory_order_release); }
+struct Lock {
+  Lock() { lock(); }
+  ~Lock() { unlock(); }
 };
+// A forked process has none of the threads that could finish a change of the table.
+[[maybe_unused]] const int registered = pthread_atfork(lock, unlock, unlock);
 
 bool isNone(const std::uint64_t* identity) { return identity[0] == 0 && identity[1] == 0; }
 

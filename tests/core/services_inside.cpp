@@ -174,6 +174,21 @@ TEST(Lock, ExcludesOthers) {
   EXPECT_EQ(counter, 80000);
 }
 
+// Whoever holds the lock while another thread forks will not open it there.
+TEST(Lock, IsOpenInForkedProcesses) {
+  static std::int32_t word = 0;
+  core::zyn_serv_lock(&word);
+  const int status = statusOfFork([] {
+    for (int i = 0; i < 2; ++i) {
+      core::zyn_serv_lock(&word);
+      core::zyn_serv_unlock(&word);
+    }
+    return 0;
+  });
+  EXPECT_EQ(status, 0);
+  core::zyn_serv_unlock(&word);
+}
+
 TEST(Environment, AbsentTooLongOrWhole) {
   char buffer[8] = "";
   unsetenv("ZYN_TEST");

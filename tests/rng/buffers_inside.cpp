@@ -1,4 +1,8 @@
 // The buffers that are kept with streams.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <atomic>
 #include <cstring>
 #include <set>
 #include <thread>
@@ -104,6 +108,31 @@ TEST(Buffers, AreSharedByIdentity) {
   GlobRODataTableEntry* entry;
   EXPECT_EQ(__eboFindGlobRODataTableEntry(&entry, none), RngStatusNotShared);
   EXPECT_EQ(__eboFindGlobRODataTableEntry(&entry, nullptr), RngStatusNotShared);
+}
+
+// Though other threads may be at work on the table while one forks.
+TEST(Buffers, AreSharedInForkedProcesses) {
+  const Stream stream(BrngMCG31M1);
+  const std::uint64_t identity[2] = {1, 3};
+  ASSERT_EQ(__eboAddChunk(stream, 9, identity, allocated(1), 1), 0);
+  std::atomic<bool> ends = false;
+  std::vector<std::jthread> threads;
+  for (int i = 0; i < 3; ++i)
+    threads.emplace_back([&, own = Stream(stream)] {
+      while (!ends) Stream{own};
+    });
+  int status = 0;
+  for (int i = 0; i < 60 && status == 0; ++i) {
+    const pid_t child = fork();
+    if (child == 0) {
+      alarm(10);
+      Stream{stream};
+      _exit(0);
+    }
+    waitpid(child, &status, 0);
+  }
+  ends = true;
+  EXPECT_EQ(status, 0);
 }
 
 TEST(Buffers, StayPrivateWhenTheTableIsFull) {
