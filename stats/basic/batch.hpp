@@ -9,7 +9,7 @@
 #include <bit>
 #include <cmath>
 
-#include "stats/basic/about_means.hpp"
+#include "stats/basic/few_products.hpp"
 #include "stats/basic/one_pass.hpp"
 #include "stats/basic/power_sums.hpp"
 #include "stats/basic/powers.hpp"
@@ -155,7 +155,7 @@ class Batch {
     else if (many && FewProducts<T>::serves(x_))
       FewProducts<T>(x_, weights_, points, scratch).addTo(running, first, end);
     else
-      addProducts(x_, weights_, points, running, first, end, scratch);
+      Deviations<T>(running, x_.p, scratch, weights_).addProducts(x_, weights_, points, first, end);
     for (std::int64_t k = running.left; given && k < running.right; ++k)
       for (std::int64_t j = 0; j <= k; ++j)
         running.products[j + k * running.size] -= running.weight() * mean[k] * mean[j];

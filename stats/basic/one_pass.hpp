@@ -71,7 +71,7 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
   for (int i = 0; i < rows; ++i)
     for (int k = 0; k < count; ++k) {
       const V v = x(first + i, k), d = v - m[moment::mean][k], d2 = d * d;
-      if constexpr (products) deviations.store(j + k * lanes<T>, i, d, c.k2[i]);
+      if constexpr (products) deviations.store(j + k * lanes<T>, i, d, d * c.k2[i]);
       V &s2 = m[moment::central2][k], &s3 = m[moment::central3][k], &s4 = m[moment::central4][k];
       if constexpr (central > 2) {
         s4 = ((d2 * d2 * c.c4[i] + s4) + s2 * d2 * c.k6[i]) + s3 * d * c.k4[i];

@@ -13,10 +13,9 @@ template <int raw, int central, class T>
                                  std::int64_t end, const Running<T>& running) {
   using V = Vector<T>;
   constexpr int firstRaw = central ? 2 : 1;
-  constexpr int vectors = raw + central > 2 ? 2 : 4;  // enough sums that don't wait for each other
   for (std::int64_t next; first < end; first = next) {
     next = std::min(first + tile, end);
-    forStrips<vectors>(
+    forStrips(
         x, [&](const auto& strip, std::int64_t j, auto count) __attribute__((always_inline)) {
           V sums[kinds][count] = {},
             mean[count] = {};  // of the tile: floats keep more digits than in one long sum
@@ -32,16 +31,14 @@ template <int raw, int central, class T>
               power = d * w;
               for (int order = 2; order <= central; ++order) sums[order + 2][k] += power = power * d;
             }
-          const auto add = [&](int kind) {
-            for (int k = 0; k < count; ++k) {
+#pragma GCC unroll kinds
+          for (int kind = firstRaw - 1; kind < kinds; ++kind)
+            for (int k = 0; k < count && (kind < raw || (kind > moment::raw4 && kind < central + 3)); ++k) {
               T* const place = running.moments[kind] + j + k * lanes<T>;
               V sum;
               load(place, sum);
               store(place, sum + sums[kind][k]);
             }
-          };
-          for (int order = firstRaw; order <= raw; ++order) add(order - 1);
-          for (int order = 2; order <= central; ++order) add(order + 2);
         });
   }
   const T inverse = 1 / running.weight();

@@ -26,14 +26,45 @@ class Deviations {
         scaled_(factors ? scratch + tile * running.size : scratch) {}
 
   // Of observation i of the tile, for as many variables from j on as the vector has places.
-  void store(std::int64_t j, int i, Vector<T> deviation, T factor) const {
-    store(j, i, deviation, deviation * factor);
-  }
   void store(std::int64_t j, int i, Vector<T> deviation, Vector<T> scaled) const {
     ::store(plain_ + place(j, i), deviation);
     ::store(scaled_ + place(j, i), scaled);
   }
-  // The deviations of a tile from `points`, of `count` variables from j on, the weights being the factors
+  // When the deviations of the tile are there
+  void addProducts(int rows) const {
+    withWidest([&]<int bytes>(std::integral_constant<int, bytes>) __attribute__((always_inline)) {
+      constexpr int high = bytes == 64 ? 2 : 1;  // as many sums as the processor has registers for
+      for (std::int64_t k = running_.left; k < running_.right; k += strip)
+        for (std::int64_t j = 0; j <= k; j += high * strip)
+          j < k ? addBlocks<bytes, high>(rows, j, k) : addBlocks<bytes, 1>(rows, j, k);
+    });
+  }
+
+  // Of the deviations from points that are known already, the weights being the factors
+  void addProducts(const Observations<const T>& x, const T* weights, const T* points, std::int64_t first,
+                   std::int64_t end) const {
+    for (std::int64_t next; first < end; first = next) {
+      next = std::min(first + tile, end);
+      const auto prepare = [&](auto bytes) __attribute__((always_inline)) {
+        constexpr int count =
+            std::min<int>(8, bytes / sizeof(T));  // more would reach too far past the last one
+        for (std::int64_t j = 0; j < p_; j += count) take<count>(x, weights, points, first, next, j);
+      };
+      p_ < 8 ? prepare(std::integral_constant<int, 16>()) : withWidest(prepare);
+      addProducts(next - first);
+    }
+  }
+
+ private:
+  static constexpr int strip = Running<T>::width;
+  const Running<T> running_;
+  const std::int64_t p_;
+  T *const plain_, *const scaled_;
+
+  static std::int64_t place(std::int64_t j, int i) {
+    return tile * (j / strip * strip) + i * strip + j % strip;
+  }
+  // The deviations of a tile from `points`, of `count` variables from j on
   template <int count>
   [[gnu::always_inline]] void take(const Observations<const T>& x, const T* weights, const T* points,
                                    std::int64_t first, std::int64_t end, std::int64_t j) const {
@@ -63,24 +94,6 @@ class Deviations {
       });
   }
 
-  void addProducts(int rows) const {
-    withWidest([&]<int bytes>(std::integral_constant<int, bytes>) __attribute__((always_inline)) {
-      constexpr int high = bytes == 64 ? 2 : 1;  // as many sums as the processor has registers for
-      for (std::int64_t k = running_.left; k < running_.right; k += strip)
-        for (std::int64_t j = 0; j <= k; j += high * strip)
-          j < k ? addBlocks<bytes, high>(rows, j, k) : addBlocks<bytes, 1>(rows, j, k);
-    });
-  }
-
- private:
-  static constexpr int strip = Running<T>::width;
-  const Running<T> running_;
-  const std::int64_t p_;
-  T *const plain_, *const scaled_;
-
-  static std::int64_t place(std::int64_t j, int i) {
-    return tile * (j / strip * strip) + i * strip + j % strip;
-  }
   // Of that many strips from j on with strip k, by vectors of that many bytes
   template <int bytes, int high>
   [[gnu::always_inline]] void addBlocks(int rows, std::int64_t j, std::int64_t k) const {

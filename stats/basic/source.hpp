@@ -40,20 +40,18 @@ struct DenseStrip {
 };
 
 // Calls fold(strip, j, count) for all strips, `count` being a constant: two vectors, or one when there are no
-// more variables than that, or `most` where they stand together. The observations come as a copy, which no
-// store can change.
-template <int most = 2, class T, class F>
+// more variables than that. The observations come as a copy, which no store can change.
+template <class T, class F>
 void forStrips(const Observations<const T> x, const F& fold) {
   constexpr std::integral_constant<int, 1> one;
   constexpr std::integral_constant<int, 2> two;
-  constexpr std::integral_constant<int, most> many;
   if (x.p == lanes<T> && x.variableStep == 1) return fold(DenseStrip<T>(x, 0), 0, one);
   if (x.p <= lanes<T>) return fold(ScatteredStrip<T, 1>(x, 0), 0, one);
-  std::int64_t j = 0;
-  for (; x.variableStep == 1 && j + most * lanes<T> <= x.p; j += most * lanes<T>)
-    fold(DenseStrip<T>(x, j), j, many);
-  for (; x.variableStep == 1 && j + 2 * lanes<T> <= x.p; j += 2 * lanes<T>) fold(DenseStrip<T>(x, j), j, two);
-  for (; j < x.p; j += 2 * lanes<T>) fold(ScatteredStrip<T, 2>(x, j), j, two);
+  for (std::int64_t j = 0; j < x.p; j += 2 * lanes<T>)
+    if (x.variableStep == 1 && j + 2 * lanes<T> <= x.p)
+      fold(DenseStrip<T>(x, j), j, two);
+    else
+      fold(ScatteredStrip<T, 2>(x, j), j, two);
 }
 
 }  // namespace stats

@@ -40,16 +40,17 @@ class Work {
   void run(const zyn_threading* services, const States<T>& states) const {
     if (strips_) states.spreadFirst();
     runPerThread(services, threads_, [&](std::int64_t t) {
-      const std::int64_t first = t * share_, end = t == threads_ - 1 ? x_.n : first + share_;
+      const std::int64_t first = strips_ ? 0 : t * share_,
+                         end = strips_ || t == threads_ - 1 ? x_.n : first + share_;
       Running<T> state = states[t];
       if (strips_) {
         state.left = stripStart(t);
         state.right = stripStart(t + 1);
       }
       if (pieces_)
-        takePieces(strips_ ? 0 : first, strips_ ? x_.n : end, state, states[threads_ + t], states.scratch(t));
+        takePieces(first, end, state, states[threads_ + t], states.scratch(t));
       else
-        batch_.fold(strips_ ? 0 : first, strips_ ? x_.n : end, state, states.scratch(t));
+        batch_.fold(first, end, state, states.scratch(t));
     });
     const Running<T> all = states[0];
     for (std::int64_t t = 1; t < threads_ && !strips_; ++t) merge(all, states[t], givenMean_);

@@ -1,12 +1,14 @@
-// Products of the deviations from points that are known already.
+// Sums of products of deviations for a few variables, the points being known already.
+//
+// Each pair has `width` sums: observation i goes into number i mod `width`. A tile of deviations stands
+// variable after variable, so that a vector holds some observations, and no place of it is wasted.
 #pragma once
-#include "stats/basic/products.hpp"
+#include "stats/basic/running.hpp"
+#include "stats/basic/widest.hpp"
+#include "stats/common/observations.hpp"
 
 namespace stats {
 
-// Of a few variables. Each pair has `width` sums: observation i goes into number i mod `width`. A tile of
-// deviations stands variable after variable, so that a vector holds some observations, and no place of it is
-// wasted.
 template <class T>
 class FewProducts {
  public:
@@ -102,23 +104,5 @@ class FewProducts {
     }
   }
 };
-
-// The same of any number of variables.
-template <class T>
-void addProducts(const Observations<const T>& x, const T* weights, const T* points, const Running<T>& running,
-                 std::int64_t first, std::int64_t end, T* scratch) {
-  const Deviations<T> deviations(running, x.p, scratch, weights);
-  for (std::int64_t next; first < end; first = next) {
-    next = std::min(first + tile, end);
-    const auto prepare = [&](auto bytes) __attribute__((always_inline)) {
-      constexpr int count =
-          std::min<int>(8, bytes / sizeof(T));  // more would reach too far past the last one
-      for (std::int64_t j = 0; j < x.p; j += count)
-        deviations.template take<count>(x, weights, points, first, next, j);
-    };
-    x.p < 8 ? prepare(std::integral_constant<int, 16>()) : withWidest(prepare);
-    deviations.addProducts(next - first);
-  }
-}
 
 }  // namespace stats
