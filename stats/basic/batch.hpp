@@ -76,10 +76,10 @@ class Batch {
   decltype(&foldOnePass<1, 0, false, T>) follow_;
   int raw_, central_ = 0;  // the highest orders wanted
 
-  // Some long variables of doubles arrive sooner from memory than one after another.
+  // So many long variables of doubles arrive sooner from memory than one after another.
   bool readsSideBySide() const {
-    return sizeof(T) == sizeof(double) && x_.variableStep > 1 && x_.p > 4 && x_.p < 16 && raw_ <= 2 &&
-           !central_ && method_ != BasicMethod::givenMean && x_.n * x_.p > 8 << 20;
+    return sizeof(T) == sizeof(double) && x_.variableStep > 1 && x_.p >= 8 && x_.p <= 12 && raw_ <= 2 &&
+           !central_ && method_ != BasicMethod::givenMean && x_.n * x_.p > 7 << 20;
   }
 
   void sumWeights(std::int64_t first, std::int64_t end, bool many, const Running<T>& running,

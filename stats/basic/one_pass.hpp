@@ -70,7 +70,9 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
   running.load(j, m);
   for (int i = 0; i < rows; ++i)
     for (int k = 0; k < count; ++k) {
-      const V v = x(first + i, k), d = v - m[moment::mean][k], d2 = d * d;
+      V v;
+      x.load(first + i, k, v);
+      const V d = v - m[moment::mean][k], d2 = d * d;
       if constexpr (products) deviations.store(j + k * lanes<T>, i, d, d * c.k2[i]);
       V &s2 = m[moment::central2][k], &s3 = m[moment::central3][k], &s4 = m[moment::central4][k];
       if constexpr (central > 2) {
@@ -94,7 +96,7 @@ void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t 
   for (; first < end; first += tile) {
     const int rows = std::min<std::int64_t>(tile, end - first);
     c.prepare(weights ? weights + first : nullptr, rows, running, central > 2);
-    forStrips(x, [&](const auto& strip, std::int64_t j, auto count) {
+    forStrips<Vector<T>, 2>(x, [&](const auto& strip, std::int64_t j, auto count) {
       foldStrip<raw, central, products, count>(c, rows, strip, first, running, j, deviations);
     });
     if (products) deviations.addProducts(rows);

@@ -69,12 +69,17 @@ class PowerSums {
       const T* const w = !weights ? nullptr : single ? weights + i : spread(weights + i, count, p);
       addRows<order, bytes>({x + i * p, w, count / each, each * p, single}, size);
     }
-    const T *const last = x + end * p, *const w = weights ? spread(weights + end, n - end, p) : nullptr;
-    for (std::int64_t i = 0; i < (n - end) * p; ++i) {
-      const T d = last[i] - points_[i];
-      T power = w ? w[i] * d : d;
-      for (int k = 0; k < order; ++k, power *= d) sums_[k * size + i] += power;
-    }
+    // What is too little for a row. Otherwise g++ finds no vectors, since each array might be part of
+    // another.
+    const auto addRest = [&](const T* __restrict x, const T* __restrict w, const T* __restrict points,
+                             T* __restrict sums) __attribute__((always_inline)) {
+      for (std::int64_t i = 0; i < (n - end) * p; ++i) {
+        const T d = x[i] - points[i];
+        T power = w ? w[i] * d : d;
+        for (int k = 0; k < order; ++k, power *= d) sums[k * size + i] += power;
+      }
+    };
+    addRest(x + end * p, weights ? spread(weights + end, n - end, p) : nullptr, points_, sums_);
     for (int k = 0; k < order; ++k)
       for (std::int64_t half = size / 2; half >= p; half /= 2)
         for (std::int64_t lane = 0; lane < half; ++lane)

@@ -15,7 +15,7 @@ template <int raw, int central, class T>
   constexpr int firstRaw = central ? 2 : 1;
   for (std::int64_t next; first < end; first = next) {
     next = std::min(first + tile, end);
-    forStrips(
+    forStrips<V, 2>(
         x, [&](const auto& strip, std::int64_t j, auto count) __attribute__((always_inline)) {
           V sums[kinds][count] = {},
             mean[count] = {};  // of the tile: floats keep more digits than in one long sum
@@ -23,7 +23,9 @@ template <int raw, int central, class T>
             load(running.moments[moment::mean] + j + k * lanes<T>, mean[k]);
           for (std::int64_t i = first; i < next; ++i)
             for (int k = 0; k < count; ++k) {
-              const V v = strip(i, k), d = v - mean[k];
+              V v;
+              strip.load(i, k, v);
+              const V d = v - mean[k];
               const T w = weights ? weights[i] : 1;
               V power = v * w;
               for (int order = 1; order <= raw; ++order, power = power * v)

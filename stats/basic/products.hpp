@@ -46,9 +46,24 @@ class Deviations {
     for (std::int64_t next; first < end; first = next) {
       next = std::min(first + tile, end);
       const auto prepare = [&](auto bytes) __attribute__((always_inline)) {
-        constexpr int count =
+        constexpr int lanes =
             std::min<int>(8, bytes / sizeof(T));  // more would reach too far past the last one
-        for (std::int64_t j = 0; j < p_; j += count) take<count>(x, weights, points, first, next, j);
+        typedef T V __attribute__((vector_size(lanes * sizeof(T))));
+        forStrips<V, 1>(
+            x, [&](const auto& values, std::int64_t j, auto) __attribute__((always_inline)) {
+              V point;
+              std::memcpy(&point, points + j, sizeof point);
+              T *plain = plain_ + place(j, 0), *scaled = scaled_ + place(j, 0);
+              for (std::int64_t i = first; i < next; ++i, plain += strip, scaled += strip) {
+                V d;
+                values.load(i, 0, d);
+                d -= point;
+                std::memcpy(plain, &d, sizeof d);
+                if (!weights) continue;
+                d *= weights[i];
+                std::memcpy(scaled, &d, sizeof d);
+              }
+            });
       };
       p_ < 8 ? prepare(std::integral_constant<int, 16>()) : withWidest(prepare);
       addProducts(next - first);
@@ -64,36 +79,6 @@ class Deviations {
   static std::int64_t place(std::int64_t j, int i) {
     return tile * (j / strip * strip) + i * strip + j % strip;
   }
-  // The deviations of a tile from `points`, of `count` variables from j on
-  template <int count>
-  [[gnu::always_inline]] void take(const Observations<const T>& x, const T* weights, const T* points,
-                                   std::int64_t first, std::int64_t end, std::int64_t j) const {
-    typedef T V __attribute__((vector_size(count * sizeof(T))));
-    V point;
-    std::memcpy(&point, points + j, sizeof point);
-    const auto each = [&](auto read) __attribute__((always_inline)) {
-      T *plain = plain_ + place(j, 0), *scaled = scaled_ + place(j, 0);
-      for (std::int64_t i = first; i < end; ++i, plain += strip, scaled += strip) {
-        V d;
-        read(d, i * x.observationStep);
-        d -= point;
-        std::memcpy(plain, &d, sizeof d);
-        if (!weights) continue;
-        d *= weights[i];
-        std::memcpy(scaled, &d, sizeof d);
-      }
-    };
-    const T* variables[count];  // past the last one it stands in
-    for (int k = 0; k < count; ++k) variables[k] = &x(std::min(j + k, p_ - 1), 0);
-    if (x.variableStep == 1 && j + count <= p_)
-      each([&](V & v, std::int64_t i)
-               __attribute__((always_inline)) { std::memcpy(&v, variables[0] + i, sizeof v); });
-    else
-      each([&](V & v, std::int64_t i) __attribute__((always_inline)) {
-        for (int k = 0; k < count; ++k) v[k] = variables[k][i];
-      });
-  }
-
   // Of that many strips from j on with strip k, by vectors of that many bytes
   template <int bytes, int high>
   [[gnu::always_inline]] void addBlocks(int rows, std::int64_t j, std::int64_t k) const {

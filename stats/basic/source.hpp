@@ -11,47 +11,45 @@ inline constexpr int tile = 64;
 
 // Variables j .. j + count*lanes - 1 of one observation after the other. Past the last variable the last one
 // stands in, whose results nobody reads.
-template <class T, int count>
+template <class V, class T, int count>
 struct ScatteredStrip {
-  const T* variable[count * lanes<T>];
+  static constexpr int lanes = sizeof(V) / sizeof(T);
+  const T* variable[count * lanes];
   std::int64_t step;
 
   ScatteredStrip(const Observations<const T>& x, std::int64_t j) : step(x.observationStep) {
-    for (int lane = 0; lane < count * lanes<T>; ++lane) variable[lane] = &x(std::min(j + lane, x.p - 1), 0);
+    for (int lane = 0; lane < count * lanes; ++lane) variable[lane] = &x(std::min(j + lane, x.p - 1), 0);
   }
-  Vector<T> operator()(std::int64_t i, int k) const {
-    Vector<T> v;
-    for (int lane = 0; lane < lanes<T>; ++lane) v[lane] = variable[k * lanes<T> + lane][i * step];
-    return v;
+  [[gnu::always_inline]] void load(std::int64_t i, int k, V& v) const {
+    for (int lane = 0; lane < lanes; ++lane) v[lane] = variable[k * lanes + lane][i * step];
   }
 };
 // The same where the values of an observation stand together.
-template <class T>
+template <class V, class T>
 struct DenseStrip {
   const T* first;
   std::int64_t step;
 
   DenseStrip(const Observations<const T>& x, std::int64_t j) : first(&x(j, 0)), step(x.observationStep) {}
-  Vector<T> operator()(std::int64_t i, int k) const {
-    Vector<T> v;
-    load(first + i * step + k * lanes<T>, v);
-    return v;
+  [[gnu::always_inline]] void load(std::int64_t i, int k, V& v) const {
+    std::memcpy(&v, first + i * step + k * (sizeof(V) / sizeof(T)), sizeof v);
   }
 };
 
-// Calls fold(strip, j, count) for all strips, `count` being a constant: two vectors, or one when there are no
-// more variables than that. The observations come as a copy, which no store can change.
-template <class T, class F>
-void forStrips(const Observations<const T> x, const F& fold) {
+// Calls fold(strip, j, count) for all strips of vectors V, `count` being a constant: `most`, or one when
+// there are no more variables than that. The observations come as a copy, which no store can change.
+template <class V, int most, class T, class F>
+[[gnu::always_inline]] inline void forStrips(const Observations<const T> x, const F& fold) {
+  constexpr std::int64_t lanes = sizeof(V) / sizeof(T), size = most * lanes;
   constexpr std::integral_constant<int, 1> one;
-  constexpr std::integral_constant<int, 2> two;
-  if (x.p == lanes<T> && x.variableStep == 1) return fold(DenseStrip<T>(x, 0), 0, one);
-  if (x.p <= lanes<T>) return fold(ScatteredStrip<T, 1>(x, 0), 0, one);
-  for (std::int64_t j = 0; j < x.p; j += 2 * lanes<T>)
-    if (x.variableStep == 1 && j + 2 * lanes<T> <= x.p)
-      fold(DenseStrip<T>(x, j), j, two);
+  constexpr std::integral_constant<int, most> many;
+  if (x.p == lanes && x.variableStep == 1) return fold(DenseStrip<V, T>(x, 0), 0, one);
+  if (x.p <= lanes) return fold(ScatteredStrip<V, T, 1>(x, 0), 0, one);
+  for (std::int64_t j = 0; j < x.p; j += size)
+    if (x.variableStep == 1 && j + size <= x.p)
+      fold(DenseStrip<V, T>(x, j), j, many);
     else
-      fold(ScatteredStrip<T, 2>(x, j), j, two);
+      fold(ScatteredStrip<V, T, most>(x, j), j, many);
 }
 
 }  // namespace stats
