@@ -17,8 +17,8 @@ template <int raw, int central, class T>
     next = std::min(first + tile, end);
     forStrips<V, 2>(
         x, [&](const auto& strip, std::int64_t j, auto count) __attribute__((always_inline)) {
-          V sums[kinds][count] = {},
-            mean[count] = {};  // of the tile: floats keep more digits than in one long sum
+          // Of the tile: floats keep more digits than in one long sum.
+          V sums[kinds][count] = {}, mean[count] = {};
           for (int k = 0; central && k < count; ++k)
             load(running.moments[moment::mean] + j + k * lanes<T>, mean[k]);
           for (std::int64_t i = first; i < next; ++i)
@@ -33,14 +33,16 @@ template <int raw, int central, class T>
               power = d * w;
               for (int order = 2; order <= central; ++order) sums[order + 2][k] += power = power * d;
             }
-#pragma GCC unroll kinds
-          for (int kind = firstRaw - 1; kind < kinds; ++kind)
-            for (int k = 0; k < count && (kind < raw || (kind > moment::raw4 && kind < central + 3)); ++k) {
+          const auto add = [&](int kind) {
+            for (int k = 0; k < count; ++k) {
               T* const place = running.moments[kind] + j + k * lanes<T>;
               V sum;
               load(place, sum);
               store(place, sum + sums[kind][k]);
             }
+          };
+          for (int order = firstRaw; order <= raw; ++order) add(order - 1);
+          for (int order = 2; order <= central; ++order) add(order + 2);
         });
   }
   const T inverse = 1 / running.weight();
