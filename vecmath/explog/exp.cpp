@@ -28,7 +28,7 @@ int expSpecial(T x, T& y, auto evaluate) {
 
 struct ExpFloat : Exponential<F32> {
   static constexpr char name[] = "Exp";
-  static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AEAC4F; }
+  static I32 outside(F32 x) { return above((I32)x & 0x7FFFFFFF, 0x42AEAC4F); }
   static int special(float x, float& y) { return expSpecial(x, y, expFloat); }
 };
 
@@ -64,7 +64,7 @@ struct ExpFloatEP : ExpFloat {
 
 struct ExpDouble : Exponential<F64> {
   static constexpr char name[] = "Exp";
-  static I64 outside(F64 x) { return (I64)(((I32)x & 0x7FFFFFFF) > 0x4086232A); }
+  static I64 outside(F64 x) { return (I64)above((I32)x & 0x7FFFFFFF, 0x4086232A); }
   static int special(double x, double& y) { return expSpecial(x, y, expDouble); }
 };
 

@@ -71,7 +71,7 @@ struct Exp10Float : Exponential<F32> {
     const F32 shift = constant<shifter<float>>, t = x * constant<425.2068f> + shift, steps = t - shift;
     const F32 most = x - steps * constant<0.0023536682f>, r = most - steps * constant<-1.8713718e-6f>;
     y = power<exp2By128Float>(t, r * (2.3025873f + 2.6509497f * r));
-    return ((I32)x & 0x7FFFFFFF) > 0x4217B818;
+    return above((I32)x & 0x7FFFFFFF, 0x4217B818);
   }
   static int special(float x, float& y) {
     if (x < last.nonzero && x >= -std::numeric_limits<float>::max()) {  // a zero without flags
@@ -92,7 +92,7 @@ struct Exp10Double : Exponential<F64> {
     const F64 p = r * horner<2.302585092994046, 2.650949055239026, 2.0346785917911965, 1.1712555494866221,
                              0.5396424512945068>(r);
     y = power<exp2By128>(t, p);
-    return (I64)(((I32)x & 0x7FFFFFFF) > 0x40733A70);
+    return (I64)above((I32)x & 0x7FFFFFFF, 0x40733A70);
   }
   static int special(double x, double& y) { return atTheEnds(x, y, last, exp10Double); }
 };

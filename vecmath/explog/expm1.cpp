@@ -30,10 +30,10 @@ struct Float : Kernel {
   static constexpr bool dropsExceptions = true;
   using Vector = F32;
   static constexpr char name[] = "Expm1";
-  static I32 outside(F32 x) { return ((I32)x & 0x7FFFFFFF) > 0x42AD496B; }
+  static I32 outside(F32 x) { return above((I32)x & 0x7FFFFFFF, 0x42AD496B); }
   static int special(float x, float& y) { return beyond(x, y, expFloat); }
   // Where e^x is below 2^-13 or above 2^24, high - 1 loses digits of `high`, which has 12 of them.
-  static I32 large(F32 x) { return ((I32)x & INT32_MAX) > std::bit_cast<std::int32_t>(9.0f); }
+  static I32 large(F32 x) { return above((I32)x & INT32_MAX, std::bit_cast<std::int32_t>(9.0f)); }
 
   static constexpr float shifter = explog::shifter<float>;
   static constexpr auto& rows = exp2By64Short;
@@ -50,11 +50,11 @@ struct Double : Kernel {
   static constexpr bool dropsExceptions = true;
   using Vector = F64;
   static constexpr char name[] = "Expm1";
-  static I64 outside(F64 x) { return ((I64)x & INT64_MAX) > 0x40861DA04CBAFE43; }
+  static I64 outside(F64 x) { return above((I64)x & INT64_MAX, 0x40861DA04CBAFE43); }
   static int special(double x, double& y) { return beyond(x, y, expDouble); }
   // The same for 2^-28, 2^53, and 26 digits
   static I64 large(F64 x) {
-    return (I64)(((I32)x & INT32_MAX) > std::int32_t(std::bit_cast<std::int64_t>(19.0) >> 32));
+    return (I64)above((I32)x & INT32_MAX, std::int32_t(std::bit_cast<std::int64_t>(19.0) >> 32));
   }
 
   static constexpr double shifter = explog::shifter<double>;

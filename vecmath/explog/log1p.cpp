@@ -63,7 +63,7 @@ struct Log1pDouble : Kernel {
   static I64 outside(F64 x) {
     constexpr std::uint64_t last = std::bit_cast<std::uint64_t>(8.77779851006591e304),
                             wrap = std::uint64_t{1} << 63;
-    return (I64)((U64)(x + 1.0) - (1 + wrap)) > static_cast<std::int64_t>(last - 1 - wrap);
+    return above((I64)((U64)(x + 1.0) - (1 + wrap)), static_cast<std::int64_t>(last - 1 - wrap));
   }
 };
 

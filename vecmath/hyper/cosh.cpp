@@ -24,7 +24,7 @@ struct CoshFloat : Cosh<float> {
     const Reduced<F32> reduced(a, 1);
     const Halves at(reduced.shifted);
     y = add(at.cosh, at.sinh, reduced.r);
-    return (I32)a > 0x42AEAC4D;
+    return above((I32)a, 0x42AEAC4D);
   }
 };
 struct CoshFloatHA : Cosh<float> {
@@ -32,12 +32,12 @@ struct CoshFloatHA : Cosh<float> {
     const F32 a = abs(x);
     const Cubic cubic(a, coshCubics);
     y = cubic.value(2 * cubic.c[2]);
-    return (I32)a > 0x42B16700;
+    return above((I32)a, 0x42B16700);
   }
 };
 
 struct CoshDouble : Cosh<double> {
-  static I64 outside(F64 a) { return (I64)((I32)a > 0x40861D99); }
+  static I64 outside(F64 a) { return (I64)above((I32)a, 0x40861D99); }
 };
 struct CoshDoubleLA : CoshDouble {
   static I64 eval(F64 x, F64& y) {

@@ -28,7 +28,7 @@ struct SinhFloat : Sinh<float> {
     const Reduced<F32> reduced(a, 1);
     const Halves at(reduced.shifted);
     y = withSignOf(x, add(at.sinh, at.cosh, reduced.r));
-    return (I32)a > 0x42AEAC4E;
+    return above((I32)a, 0x42AEAC4E);
   }
 };
 struct SinhFloatHA : Sinh<float> {
@@ -36,7 +36,7 @@ struct SinhFloatHA : Sinh<float> {
     const F32 a = abs(x);
     const Cubic cubic(a, sinhCubics);
     y = withSignOf(x, cubic.value(select(cubic.row < 32, a, 2 * cubic.c[2])));
-    return (I32)a > 0x42B16700;
+    return above((I32)a, 0x42B16700);
   }
 };
 
@@ -53,7 +53,7 @@ struct SinhDoubleLA : Sinh<double> {
     const F64 r2 = r * r, odd = r + ((0x1.111115712f425p-7 * r2 + 0x1.55555555554adp-3) * r2) * r,
               even = (0x1.55555cf16d299p-5 * r2 + 0x1.ffffffffffdbdp-2) * r2;
     y = withSignOf(x, sinh + (even * sinh + odd * cosh));
-    return (I64)((I32)a > 0x40861D99);
+    return (I64)above((I32)a, 0x40861D99);
   }
 };
 struct SinhDoubleHA : Sinh<double> {
@@ -74,7 +74,7 @@ struct SinhDoubleHA : Sinh<double> {
     const F64 odd = horner<0x1.5555555555ca6p-3, 0x1.111110edc6edap-7, 0x1.a026d06015ec6p-13>(r2) * r2;
     const F64 low = ((row[1] * up - (shrinking + (sinh - growing))) - row[3] * down) + odd * product;
     y = withSignOf(x, sinh + (product + (low + even * sinh)));
-    return (I64)((I32)a > 0x4084EE33);
+    return (I64)above((I32)a, 0x4084EE33);
   }
 };
 
