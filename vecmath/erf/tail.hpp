@@ -27,9 +27,10 @@ struct OfNormal {
 constexpr int fine = 0;
 template <class F>
 Node<F64> nearestFineNode(F64 u) {
-  const F64 shifter = select(u < constant<F::turn>, constant<0x1p45>, constant<0x1p43 - F::turn * 3 / 4>);
+  const F64 shifter =
+      select((I64)u < std::int64_t(bits(F::turn)), constant<0x1p45>, constant<0x1p43 - F::turn * 3 / 4>);
   const F64 shifted = u + shifter;
-  return {(I64)shifted & 0x3FFF, shifted - shifter};
+  return {(I64)shifted, shifted - shifter};  // look-ups read the lower half of a row number alone
 }
 
 template <class F, int steps, class V>
