@@ -55,7 +55,8 @@ struct Difference : Kernel {
 struct Mixed : Kernel {
   static void eval(C32 x, C32 y, C32& r) { r = {x.re - y.im, x.im - y.re}; }
 };
-struct Singly : OneByOne<F64> {
+struct Singly : Kernel {
+  static I64 eval(F64, F64&) { return ~I64{}; }
   static int special(double x, double& y) {
     y = x + 1;
     return noError;
