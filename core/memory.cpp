@@ -95,6 +95,16 @@ constexpr std::uint64_t mostPages = 8;  // of one that stands by
 
 void* blockOf(std::uint64_t whole) { return reinterpret_cast<char*>(whole / largePage * largePage) + unit; }
 
+void release(Front front) { munmap(front.whole, front.largePages * largePage); }
+
+// Answers whether there were any.
+bool releaseStandby() {
+  bool any = false;
+  for (auto& place : standby)
+    if (const std::uint64_t whole = place.exchange(0)) release(frontOf(blockOf(whole))), any = true;
+  return any;
+}
+
 void* allocateLarge(std::int64_t bytes) {
   const std::uint64_t pages = (bytes + unit + largePage - 1) / largePage, length = pages * largePage;
   for (auto& place : standby) {
@@ -104,7 +114,7 @@ void* allocateLarge(std::int64_t bytes) {
   // One page more than needed, to begin where a large page does.
   void* const space =
       mmap(nullptr, length + largePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-  if (space == MAP_FAILED) return nullptr;
+  if (space == MAP_FAILED) return releaseStandby() ? allocateLarge(bytes) : nullptr;
   const std::uint64_t before = -reinterpret_cast<std::uintptr_t>(space) % largePage;
   char* const whole = static_cast<char*>(space) + before;
   if (before > 0) munmap(space, before);
@@ -124,7 +134,7 @@ void deallocateLarge(Front front) {
     if (other == 0) return;
     front = frontOf(blockOf(other));
   }
-  munmap(front.whole, front.largePages * largePage);
+  release(front);
 }
 
 }  // namespace

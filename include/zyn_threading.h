@@ -1,6 +1,5 @@
 /* The threading services that a caller lends to the statistics and data-fitting entries, which start
-   no threads themselves. A null table, or one that answers less than 1 thread, means: run on the
-   calling thread. */
+   no threads themselves. Without a table they run on the calling thread. Less than 1 thread counts as one. */
 #pragma once
 #include <stdint.h>
 

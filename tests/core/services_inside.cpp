@@ -13,6 +13,7 @@
 #include <cstring>
 #include <fstream>
 #include <memory>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -32,16 +33,6 @@ int statusOfFork(const Work& work) {
   int status = -1;
   waitpid(child, &status, 0);
   return status;
-}
-
-void takeAllMemory() {
-  const rlimit none = {};
-  setrlimit(RLIMIT_AS, &none);
-  void* volatile block;
-  for (const std::size_t size : {1 << 20, 1 << 10, 1}) {
-    do block = std::malloc(size);
-    while (block);
-  }
 }
 
 TEST(Memory, AlignedOrNull) {
@@ -71,6 +62,27 @@ TEST(Memory, AlignedOrNull) {
 }
 
 #ifndef __SANITIZE_ADDRESS__  // which keeps what was freed
+void takeAllMemory() {
+  const rlimit none = {};
+  setrlimit(RLIMIT_AS, &none);
+  void* volatile block;
+  for (const std::size_t size : {1 << 20, 1 << 10, 1}) {
+    do block = std::malloc(size);
+    while (block);
+  }
+}
+
+// What the process has of a kind of memory that the system counts.
+std::size_t bytesOf(const std::string& kind) {
+  std::ifstream counts("/proc/self/status");
+  std::string name;
+  std::size_t kilobytes = 0;
+  while (counts >> name && name != kind + ":") {
+  }
+  counts >> kilobytes;
+  return kilobytes << 10;
+}
+
 // Fresh memory may take ten times as long as the work on it.
 TEST(Memory, IsFoundAgain) {
   const auto freshPages = [](std::int64_t bytes) {
@@ -91,14 +103,9 @@ TEST(Memory, IsFoundAgain) {
 
 // But for a few blocks, large memory goes back to the system at once, whatever else the process holds.
 TEST(Memory, GoesBack) {
-  const auto resident = [] {
-    long all = 0, pages = 0;
-    std::ifstream("/proc/self/statm") >> all >> pages;
-    return pages * sysconf(_SC_PAGESIZE);
-  };
   std::vector<Buffer<char>> blocks;
   std::vector<std::unique_ptr<char[]>> others;
-  const auto before = resident();
+  const auto before = bytesOf("VmRSS");
   for (int round = 0; round < 2; ++round) {
     for (int i = 0; i < 100; ++i) {
       blocks.emplace_back(1'100'000);
@@ -106,8 +113,21 @@ TEST(Memory, GoesBack) {
       others.emplace_back(new char[100]);
     }
     blocks.clear();
-    EXPECT_LT(resident() - before, 40'000'000);
+    EXPECT_LT(bytesOf("VmRSS"), before + 40'000'000);
   }
+}
+
+// Those few make way for a block that finds no other memory.
+TEST(Memory, IsNotHeldBack) {
+  const int status = statusOfFork([] {
+    std::vector<Buffer<char>> blocks;
+    for (int i = 0; i < 8; ++i) blocks.emplace_back(12'000'000);
+    const rlimit asNow = {bytesOf("VmSize"), RLIM_INFINITY};
+    setrlimit(RLIMIT_AS, &asNow);
+    blocks.clear();
+    return !Buffer<char>(60'000'000);
+  });
+  EXPECT_EQ(status, 0);
 }
 
 // Nor does a thread need some to learn that there is none, and to give back what others had.
