@@ -20,7 +20,7 @@ namespace {
 template <class T>
 void recentre(const BasicRequest& request, const Running<T>& running, const double* before, const T* now) {
   const std::int64_t p = request.p;
-  const bool single = running.weight() * running.weight() == running.squares();
+  const bool single = running.single();
   if (single && !(request.wanted & SSEstimateCentralSum2))
     for (std::int64_t j = 0; j < p; ++j) {
       const T d = before[p + j] - before[j];
@@ -69,7 +69,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   if (given) {
     double* const shift = task.basicShift.data();
     std::copy_n(given, request.p, shift + 1);
-    work.copyOnly(all.weight(), shift + 1 + request.p);
+    if (all.single()) work.copyOnly(all.weight(), shift + 1 + request.p);
     shift[0] = request.p;
   }
   return SSStatusOk;

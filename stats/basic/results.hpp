@@ -29,7 +29,7 @@ class Results {
   // has no variance, and a variable that has not varied yet no correlation.
   void load(const Running<T>& running) const {
     const T w = running.weight(), w2 = running.squares(), inverse = 1 / w;
-    const bool single = w * w == w2 && (!givenMean() || task_.shiftSize() == request_.p);
+    const bool single = running.single() && (!givenMean() || task_.shiftSize() == request_.p);
     const T difference = w * w - w2,
             divisor = std::isfinite(difference) ? difference * inverse : w - w2 * inverse;
     const T fromMoment[] = {1, 1, 1, 1, divisor, w, w};

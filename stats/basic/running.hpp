@@ -37,6 +37,8 @@ struct Running {
 
   T& weight() const { return weights[0]; }
   T& squares() const { return weights[1]; }
+  // Whether only one observation has had a weight
+  bool single() const { return weight() * weight() == squares(); }
   // From the products to the covariances
   T covarianceFactor() const {
     const T meanWeight = weights[2] > 0 ? weights[2] : squares() / weight();
