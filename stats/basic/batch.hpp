@@ -113,7 +113,9 @@ class Batch {
                            : foldPowers<0, 2, T>);
   }
 
-  void foldMany(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
+  // Apart, like foldProducts, since short calls would pay for a larger frame of fold
+  [[gnu::noinline]] void foldMany(std::int64_t first, std::int64_t end, const Running<T>& running,
+                                  T* scratch) const {
     const T weight = running.weight(), *const weights = weights_ ? weights_ + first : nullptr;
     const bool given = method_ == BasicMethod::givenMean;
     const PowerSums<T> sums(together_, end - first, scratch);
@@ -143,8 +145,8 @@ class Batch {
     }
   }
 
-  void foldProducts(std::int64_t first, std::int64_t end, bool many, const Running<T>& running,
-                    T* scratch) const {
+  [[gnu::noinline]] void foldProducts(std::int64_t first, std::int64_t end, bool many,
+                                      const Running<T>& running, T* scratch) const {
     T *const mean = running.moments[moment::mean], *const zeros = running.spare;
     const bool given = method_ == BasicMethod::givenMean;
     if (given) std::fill_n(zeros, running.size, T(0));

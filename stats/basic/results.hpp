@@ -150,7 +150,8 @@ class Results {
       if (kind != moment::mean || !givenMean()) put(momentBit(kind), SSParamMean + kind, j, moments[kind]);
     }
     if (!wants(SSEstimateKurtosis | SSEstimateSkewness | SSEstimateVariation)) return;
-    const double variance = central2, deviation = std::sqrt(variance), cube = variance * (variance * variance),
+    const double variance = central2, deviation = std::sqrt(variance),
+                 cube = variance * (variance * variance),
                  rootOfCube = std::isnormal(cube) ? std::sqrt(cube) : variance * deviation;
     put(SSEstimateKurtosis, SSParamKurtosis, j, central4 / (central2 * central2) - 3);
     put(SSEstimateSkewness, SSParamSkewness, j, static_cast<T>(central3 / rootOfCube));
