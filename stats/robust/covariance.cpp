@@ -15,16 +15,15 @@
 namespace stats {
 namespace {
 
-template <class T>
 struct RobustParams {
-  T breakdown, rejection = T(0.001), accuracy = T(0.001);
+  double breakdown, rejection, accuracy;
   std::int64_t iterations = 100;
 
-  explicit RobustParams(const SSTask& task, T p, T n) : breakdown((n - p) * T(0.5) / n) {
-    const T* const given = task.values<const T>(SSParamRobustParams);
-    const CallerIntegers count = task.integers(SSParamRobustParamCount);
+  template <class T>
+  RobustParams(const T* given, CallerIntegers count, T p, T n)
+      : breakdown((n - p) * T(0.5) / n), rejection(T(0.001)), accuracy(T(0.001)) {
     if (!given || !count || *count != 4) return;
-    breakdown = std::min(breakdown, given[0]);
+    breakdown = std::min<double>(breakdown, given[0]);
     if (given[1] > 0 && given[1] < 1) rejection = given[1];
     if (given[2] > 0) accuracy = given[2];
     if (given[3] > -1 && given[3] < T(0x1p63)) iterations = static_cast<std::int64_t>(given[3]);
@@ -46,8 +45,9 @@ WIDEST T weigh(T* distances, std::int64_t n, T scale, T inner, T width, T* weigh
 }
 
 template <class T>
-std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& params,
-                     const zyn_threading* services, T* mean, T* covariance) {
+std::int32_t iterate(const Usable<T>& usable, const RobustParams& params, const zyn_threading* services,
+                     T* mean, T* covariance) {
+  const Observations<const T>& x = usable.x;
   const std::int64_t p = x.p, n = x.n, threads = threadsFor(p * n, services);
   // Variables that never change or follow from others add nothing to distances. Nor do those of which most
   // values are the same: they would be constant in one round and not in the next, for ever.
@@ -59,7 +59,7 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
     for (std::int64_t k = 0; k < p; ++k)
       for (std::int64_t j = 0; j < p; ++j)
         inverse[j + k * p] = first[j] == 0 || first[k] == 0 ? 0 : covariance[j + k * p];
-    return invertInUnits(p, inverse.data(), rank);
+    return invertInUnits(p, inverse.data(), usable.areFloats, rank);
   };
   if (const std::int32_t status = invert(&rank)) return status;
   const Biweight biweight = fitBiweight(rank, params.breakdown, params.rejection);
@@ -96,6 +96,24 @@ std::int32_t iterate(const Observations<const T>& x, const RobustParams<T>& para
 }
 
 template <class T>
+std::int32_t estimate(const Usable<T>& usable, const RobustParams& params, const zyn_threading* services,
+                      T* mean, T* covariance) {
+  const std::int32_t status = startRobustly(usable.x, services, mean, covariance);
+  return status ? status : iterate(usable, params, services, mean, covariance);
+}
+std::int32_t estimateInDoubles(const Usable<float>& usable, const RobustParams& params,
+                               const zyn_threading* services, float* mean, float* covariance) {
+  const std::int64_t p = usable.x.p;
+  const Usable<double> doubles(usable);
+  const Buffer<double> means(p), covariances(p * p);
+  if (!doubles || !means || !covariances) return SSStatusNoMemory;
+  const std::int32_t status = estimate(doubles, params, services, means.data(), covariances.data());
+  std::copy_n(means.data(), p, mean);
+  std::copy_n(covariances.data(), p * p, covariance);
+  return status;
+}
+
+template <class T>
 std::int32_t robustCovariance(const SSTask* task, std::uint64_t methods, const zyn_threading* services) {
   if (!task) return SSStatusNoTask;
   const std::int64_t p = *task->integers(SSParamDimension);
@@ -114,8 +132,12 @@ std::int32_t robustCovariance(const SSTask* task, std::uint64_t methods, const z
   const Buffer<T> mean(p), covariance(p * p);
   if (!usable || !mean || !covariance) return SSStatusNoMemory;
   if (x.n <= 2 * p) return SSStatusTooManyOutliers;
-  std::int32_t status = startRobustly(x, services, mean.data(), covariance.data());
-  if (!status) status = iterate(x, RobustParams<T>(*task, p, x.n), services, mean.data(), covariance.data());
+  const RobustParams params(task->values<const T>(SSParamRobustParams),
+                            task->integers(SSParamRobustParamCount), T(p), T(x.n));
+  std::int32_t status = estimate(usable, params, services, mean.data(), covariance.data());
+  if constexpr (std::is_same_v<T, float>)
+    if (status == needsDoubles)
+      status = estimateInDoubles(usable, params, services, mean.data(), covariance.data());
   if (status) return status;
   T* const means = task->values<T>(SSParamRobustMean);
   for (std::int64_t j = 0; j < p; ++j) means[j] = usable.mean(mean[j], j);

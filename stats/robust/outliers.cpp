@@ -20,23 +20,17 @@ namespace {
 
 constexpr int startMahalanobis = 1, startMedian = 2;
 
-template <class T>
 struct OutlierParams {
   int start = startMedian;
-  T alpha = T(0.05), beta = T(0.005);
+  double alpha, beta;
 
-  explicit OutlierParams(const SSTask& task) {
-    const OutlierParams usual;
-    const T* const given = task.values<const T>(SSParamOutlierParams);
-    const CallerIntegers count = task.integers(SSParamOutlierParamCount);
+  template <class T>
+  OutlierParams(const T* given, CallerIntegers count) : alpha(T(0.05)), beta(T(0.005)) {
     if (!given || !count || *count != 3) return;
     if (given[0] >= 1 && given[0] < 2) start = startMahalanobis;
-    alpha = given[1] < 0 || given[1] > 1 ? usual.alpha : given[1];
-    beta = given[2] <= 0 ? usual.beta : given[2];
+    if (!(given[1] < 0 || given[1] > 1)) alpha = given[1];
+    if (!(given[2] <= 0)) beta = given[2];
   }
-
- private:
-  OutlierParams() = default;
 };
 
 // The subsets may come round again and again: a variable that hardly ever changes is constant in one of them,
@@ -78,19 +72,20 @@ WIDEST std::int64_t choose(const T* distances, std::int64_t n, T bound, const T*
 template <class T>
 class Search {
  public:
-  Search(const Observations<const T>& x, const T* weights, const zyn_threading* services, T* members)
-      : x_(x),
-        weights_(weights),
+  Search(const Usable<T>& usable, const zyn_threading* services, T* members)
+      : x_(usable.x),
+        weights_(usable.weights),
+        areFloats_(usable.areFloats),
         services_(services),
-        threads_(threadsFor(x.p * x.n, services)),
+        threads_(threadsFor(x_.p * x_.n, services)),
         members_(members),
-        center_(x.p),
-        scatter_(x.p * x.p),
-        distances_(x.n),
-        keys_(x.n) {}
+        center_(x_.p),
+        scatter_(x_.p * x_.p),
+        distances_(x_.n),
+        keys_(x_.n) {}
   explicit operator bool() const { return center_ && scatter_ && distances_ && keys_; }
 
-  std::int32_t run(const OutlierParams<T>& params) {
+  std::int32_t run(const OutlierParams& params) {
     const auto nothing = [](std::int64_t, std::int64_t) {};
     if (const std::int32_t status =
             params.start == startMahalanobis ? measureFromMean(weights_, nothing) : measureFromMedian())
@@ -100,7 +95,7 @@ class Search {
     if (const T distance = distanceOfChanges(); distance > 0) size = chooseUpTo(distance);
 
     const T p = x_.p, n = x_.n, h = (1 + p + n) * T(0.5);
-    const T chi = std::sqrt(static_cast<T>(__ebodChi2ICDF(x_.p, 1 - double(params.alpha))));
+    const T chi = std::sqrt(static_cast<T>(__ebodChi2ICDF(x_.p, 1 - params.alpha)));
     const T correction = ((1 + p) / (n - p) + 1) + 2 / ((n - 1) - 3 * p);
     constexpr int patience = 1000;
     bool widened = false;
@@ -132,6 +127,7 @@ class Search {
   static constexpr T most = std::numeric_limits<T>::max();
   const Observations<const T> x_;
   const T* const weights_;
+  const bool areFloats_;
   const zyn_threading* const services_;
   const std::int64_t threads_;
   T* const members_;
@@ -148,7 +144,7 @@ class Search {
     if (status) return status;
     const T factor = 1 / (sums[0] - sums[1] / sums[0]);
     for (std::int64_t k = 0; k < x_.p * x_.p; ++k) scatter[k] *= factor;
-    status = invertInUnits(x_.p, scatter);
+    status = invertInUnits(x_.p, scatter, areFloats_);
     return status ? status
                   : measureAll(x_, {center_.data(), scatter}, threads_, services_, distances_.data(), then);
   }
@@ -203,7 +199,7 @@ class Search {
   }
   // Also those that are only by rounding farther off, as 0.1 is from 0.2 than 0.3.
   std::int64_t chooseUpTo(T distance) const {
-    constexpr T rounding = sizeof(T) == sizeof(double) ? 0x1p-28 : 0x1p-13;
+    const T rounding = areFloats_ ? 0x1p-13 : 0x1p-28;
     return chooseWithin(std::nextafter(distance + distance * rounding, most), 0, x_.n);
   }
 
@@ -240,6 +236,18 @@ class Search {
   }
 };
 
+std::int32_t searchInDoubles(const Usable<float>& usable, const OutlierParams& params,
+                             const zyn_threading* services, float* members) {
+  const Usable<double> doubles(usable);
+  const Buffer<double> found(usable.x.n);
+  if (!doubles || !found) return SSStatusNoMemory;
+  Search<double> search(doubles, services, found.data());
+  if (!search) return SSStatusNoMemory;
+  const std::int32_t status = search.run(params);
+  std::copy_n(found.data(), usable.x.n, members);
+  return status;
+}
+
 template <class T>
 std::int32_t detectOutliers(const SSTask* task, std::uint64_t methods, const zyn_threading* services) {
   if (!task) return SSStatusNoTask;
@@ -254,11 +262,15 @@ std::int32_t detectOutliers(const SSTask* task, std::uint64_t methods, const zyn
 
   const Usable<T> usable(observationsOf<T>(*task, exact), task->values<const T>(SSParamWeights));
   T* const members = task->values<T>(SSParamOutlierWeights);
-  Search<T> search(usable.x, usable.weights, services, members);
+  Search<T> search(usable, services, members);
   if (!usable || !search) return SSStatusNoMemory;
   std::fill_n(members, *n, T(0));
+  const OutlierParams params(task->values<const T>(SSParamOutlierParams),
+                             task->integers(SSParamOutlierParamCount));
   const bool enough = usable.x.n / 5 >= p;
-  const std::int32_t status = enough ? search.run(OutlierParams<T>(*task)) : SSStatusTooManyOutliers;
+  std::int32_t status = enough ? search.run(params) : std::int32_t{SSStatusTooManyOutliers};
+  if constexpr (std::is_same_v<T, float>)
+    if (status == needsDoubles) status = searchInDoubles(usable, params, services, members);
   usable.spread(members);
   return status;
 }

@@ -54,8 +54,27 @@ template <class T>
 Usable<T>::Usable(const Observations<const T>& all, const T* weights)
     : x(all),
       weights(weights),
+      areFloats(sizeof(T) == sizeof(float)),
       total_(all.n),
       complete_((allFit(all.values, all.p * all.n) && (!weights || allFinite(weights, all.n))) || copy(all)) {
+}
+
+template <class T>
+template <class U>
+Usable<T>::Usable(const Usable<U>& other)
+    : x(nullptr, other.x.p, other.x.n, other.x.observationStep == 1),
+      weights(nullptr),
+      areFloats(other.areFloats),
+      total_(x.n),
+      values_(x.p * x.n),
+      ownWeights_(x.n),
+      complete_(values_ && ownWeights_) {
+  if (!complete_) return;
+  std::copy_n(other.x.values, x.p * x.n, values_.data());
+  x.values = values_.data();
+  if (!other.weights) return;
+  std::copy_n(other.weights, x.n, ownWeights_.data());
+  weights = ownWeights_.data();
 }
 
 template <class T>
@@ -91,5 +110,6 @@ void Usable<T>::spread(T* results) const {
 
 template class Usable<double>;
 template class Usable<float>;
+template Usable<double>::Usable(const Usable<float>&);
 
 }  // namespace stats

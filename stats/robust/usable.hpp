@@ -12,9 +12,12 @@ class Usable {
  public:
   Observations<const T> x;  // the caller's own as long as nothing is amiss
   const T* weights;         // of these observations, or null
+  const bool areFloats;     // to the caller
 
   // Tests false without memory.
   Usable(const Observations<const T>& all, const T* weights);
+  template <class U>
+  explicit Usable(const Usable<U>& other);
   explicit operator bool() const { return complete_; }
 
   // Puts what was found for these observations in the places that they have among all; the others get 0.

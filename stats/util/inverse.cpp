@@ -101,7 +101,7 @@ std::int32_t invert(std::int64_t p, T* c) {
 }
 
 template <class T>
-std::int32_t invertInUnits(std::int64_t p, T* c, std::int64_t* rank) {
+std::int32_t invertInUnits(std::int64_t p, T* c, bool ofFloats, std::int64_t* rank) {
   const Buffer<T> buffer(2 * p);
   if (!buffer) return SSStatusNoMemory;
   // Powers of two, which change no digit and follow those of the caller's units; 0 without a variance
@@ -119,10 +119,11 @@ std::int32_t invertInUnits(std::int64_t p, T* c, std::int64_t* rank) {
     if (units[j] == 0) c[j + j * p] = 1;
   if (const std::int32_t status = findEigenvalues(p, c, eigenvalues)) return status;
 
+  if (sizeof(T) == sizeof(float) && eigenvalues[0] < T(0x1p-10)) return needsDoubles;
   // Where variables follow from others, rounding leaves tiny eigenvalues of either sign, by which distances,
   // with rounding errors of their own, would be divided. A little more on the diagonal covers them. Whoever
   // breaks such a rule is far out all the same.
-  constexpr T rounding = sizeof(T) == sizeof(double) ? T(0x1p-36) : T(0x1p-16);
+  const T rounding = ofFloats ? 0x1p-24 : 0x1p-36;
   const T least = std::max(rounding * end[-1], -2 * eigenvalues[0]);
   const T* const usable = std::find_if(eigenvalues, end, [=](T value) { return value > least; });
   if (usable == end) return SSStatusRankTooLow;
@@ -139,8 +140,8 @@ template std::int32_t testRank(std::int64_t, double*);
 template std::int32_t testRank(std::int64_t, float*);
 template std::int32_t invert(std::int64_t, double*);
 template std::int32_t invert(std::int64_t, float*);
-template std::int32_t invertInUnits(std::int64_t, double*, std::int64_t*);
-template std::int32_t invertInUnits(std::int64_t, float*, std::int64_t*);
+template std::int32_t invertInUnits(std::int64_t, double*, bool, std::int64_t*);
+template std::int32_t invertInUnits(std::int64_t, float*, bool, std::int64_t*);
 
 }  // namespace stats
 

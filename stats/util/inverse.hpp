@@ -12,8 +12,12 @@ std::int32_t invert(std::int64_t p, T* covariance);
 
 // The inverse of any covariance, with all variables in like units: the test above takes a variance of a
 // billionth for none. A variable that never changes has no part in it, and one that follows from others next
-// to none. `rank` gets the number of variables without these.
+// to none. `rank` gets the number of variables without these. A covariance in double may be that of floats,
+// whose own rounding counts as nothing.
 template <class T>
-std::int32_t invertInUnits(std::int64_t p, T* covariance, std::int64_t* rank = nullptr);
+std::int32_t invertInUnits(std::int64_t p, T* covariance, bool ofFloats, std::int64_t* rank = nullptr);
+// What it answers for floats where a variable nearly follows from others: their covariance has too few
+// digits.
+constexpr std::int32_t needsDoubles = 1;
 
 }  // namespace stats

@@ -351,11 +351,40 @@ TYPED_TEST(Robust, CovarianceDoesNotDependOnTheOrder) {
       std::rotate(data.x.begin(), data.x.begin() + data.p * 100, data.x.end());
       ASSERT_EQ(estimate(), 0);
       for (const int j : {0, 2, 10})
-        EXPECT_NEAR(covariance[j], before[j], iterations == 0 ? 1e-5 : sizeof(T) == 8 ? 1e-4 : 1e-2) << set;
+        EXPECT_NEAR(covariance[j], before[j], iterations == 0 ? 1e-5 : 1e-4) << set;
     }
 }
 
-// Nor may rounding decide how weights decline, which shows after a single round.
+// The covariance of floats has too few digits to tell distances there.
+TEST(Robust, FloatsBesideANearSumAreJudgedLikeDoubles) {
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  const auto judge = [](auto& data) {
+    data[SSParamRobustMean];
+    data.array(SSParamRobustCovariance, 9);
+    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    auto& members = data.array(SSParamOutlierWeights, data.n);
+    EXPECT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
+    EXPECT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+    return std::vector<double>(members.begin(), members.end());
+  };
+  for (const double noise : {0.01, 0.001})
+    for (int set = 0; set < 30; ++set) {
+      StatsTask<float> floats(3, 200, SSStorageColumns,
+                              [&](auto, auto i) { return normal(random) + (i % 10 ? 0 : 20); });
+      for (std::int64_t i = 0; i < floats.n; ++i) {
+        floats(2, i) = floats(0, i) + floats(1, i) + noise * normal(random);
+        floats.weights.push_back(1 + i % 3);
+      }
+      StatsTask<double> doubles(3, 200, SSStorageColumns, [&](auto j, auto i) { return floats(j, i); });
+      doubles.weights.assign(floats.weights.begin(), floats.weights.end());
+      EXPECT_EQ(judge(floats), judge(doubles)) << set;
+      for (int k = 0; k < 9; ++k)
+        EXPECT_NEAR(floats[SSParamRobustCovariance][k], doubles[SSParamRobustCovariance][k], 1e-5) << set;
+    }
+}
+
+// Rounding must not decide how weights decline, which shows after a single round.
 TEST(Robust, CovarianceFollowsItsParameters) {
   std::mt19937 random(1);
   std::normal_distribution<double> normal;
