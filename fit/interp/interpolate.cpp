@@ -61,7 +61,8 @@ class Interpolation {
         search_.method == Method::uniform && !request.returnsCells() && spline_.counts(search_.parameter);
   }
 
-  std::int32_t run() const {
+  // (Inlined, its room would slow down few sites, which don't need it.)
+  [[gnu::noinline]] std::int32_t run() const {
     const std::int64_t n = request_.count, tasks = n / taskLength;
     const std::int64_t threads = small_ ? 1 : threadCount(request_.services);
     const bool alone = threads < 2 || n <= longestSerial;

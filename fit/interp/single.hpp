@@ -39,11 +39,12 @@ template <class T>
     if (method == Method::sorted || method == Method::peak) method = Method::hybrid;
     Search<T> search = planSearch(request.task, request.search, method);
     if (partition.uniform) search.parameter = 1 / partition.step;
-    std::int64_t bound = 0;
     if (method == Method::hybrid)  // straight there: a fifth of the time of the whole call
       cells::Hybrid<T>(search).template find<1>(&t, &cell);
+    else if (method == Method::uniform)
+      cells::findUniform(search, &t, 1, &cell);
     else
-      findCells(search, &t, 1, bound, &cell, nullptr);
+      cells::findQuasiUniform(search, &t, 1, &cell);
   }
   const std::int64_t piece = std::clamp<std::int64_t>(cell, 1, partition.nx - 1) - 1;
 

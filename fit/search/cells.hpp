@@ -141,7 +141,7 @@ class Hybrid {
         end_(placeOf(last_, first_, scale_, search.lastBucket)),
         ofNaN_(cellOfNaN) {}
 
-  // `inside`: all sites are known to lie between the first and the last breakpoint.
+  // `inside`: only sites from the first breakpoint on and below the last one get their cells.
   template <int abreast, bool inside = false, class Cell>
   void find(const T* t, Cell* cells) const {
     std::int64_t at[abreast], width = buckets_ ? 1 : nx_;
@@ -233,17 +233,27 @@ template <class T, class Cell>
 [[gnu::always_inline]] inline void findSorted(const Search<T>& search, const T* t, std::int64_t n,
                                               std::int64_t& bound, Cell* cells) {
   const T* const x = search.x;
-  const std::int64_t nx = search.nx, dense = bound + n / 3;
-  if (n <= 0 || dense >= nx || !(x[dense] <= t[n - 1])) return findDense(search, t, n, bound, cells);
+  const std::int64_t nx = search.nx;
+  const T first = x[0], last = x[nx - 1];
+  const auto areDense = [&] { return bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]); };
+  if (n <= 0 || areDense()) return findDense(search, t, n, bound, cells);
+  // They may be dense, but begin far from the first breakpoint.
+  if (bound == 0 && n >= 32 && t[0] < last && (t[n - 1] - t[0]) * nx < (last - first) * (n / 3)) {
+    findHybrid(search, nx, t, 1, &bound);
+    if (areDense()) return findDense(search, t, n, bound, cells);
+  }
   // One site tells little of the next: eight are found at a time.
-  if (x[bound > 0 ? bound - 1 : 0] <= t[0] && t[n - 1] < x[nx - 1] && ascends(t, n)) {
+  if ((bound == 0 || x[bound - 1] <= t[0]) && ascends(t, n)) {
     findHybrid<true>(search, nx, t, n, cells);
-    bound = cells[n - 1];
+    for (std::int64_t i = 0; t[i] < first; ++i) cells[i] = 0;
+    for (; n > 0 && t[n - 1] > last; --n) cells[n - 1] = static_cast<Cell>(bound = nx);
+    for (; n > 0 && t[n - 1] == last; --n) cells[n - 1] = static_cast<Cell>(nx - 1);
+    if (n > 0) bound = std::max<std::int64_t>(bound, cells[n - 1]);
     return;
   }
   findHybrid(search, nx, t, n, cells);
   for (std::int64_t i = 0; i < n; ++i)  // the last breakpoint keeps its cell and leaves the bound alone
-    if (t[i] != x[nx - 1]) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
+    if (t[i] != last) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
 }
 
 // The caller's function gives final cells, or hints from which the search starts. A site on a breakpoint

@@ -506,31 +506,33 @@ TEST(FitSearchSorted, OfAnyDensity) {
   std::vector<double> x(nx);
   for (int i = 0; i < nx; ++i) x[i] = i;
   for (const int n : {5, 50, 500, 3000, 10000})
-    for (const bool disturbed : {false, true}) {
-      std::vector<double> t(n);
-      for (double& site : t) site = std::uniform_real_distribution<double>(-9, nx + 9)(random);
-      std::sort(t.begin(), t.end());
-      for (int i = 0; i < n && disturbed; i += 1 + random() % 99)
-        t[i] = i % 3 == 0 ? x.back() : i > n / 2 && i % 3 == 1 ? nan<double> : t[random() % (i + 1)];
-      std::vector<std::int64_t> cells(n), expected;
-      std::int64_t bound = 0, expectedBound = 0;
-      for (const double site : t) {
-        if (site != x.back())
-          expectedBound = std::max(expectedBound, std::upper_bound(x.begin(), x.end(), site) - x.begin());
-        expected.push_back(site == x.back() ? nx - 1 : expectedBound);
+    for (const bool disturbed : {false, true})
+      for (const double from : {-9., 600., nx - 9.}) {
+        std::vector<double> t(n);
+        const double to = from < 0 ? nx + 9 : from + 18;
+        for (double& site : t) site = std::uniform_real_distribution<double>(from, to)(random);
+        std::sort(t.begin(), t.end());
+        for (int i = 0; i < n && disturbed; i += 1 + random() % 99)
+          t[i] = i % 3 == 0 ? x.back() : i > n / 2 && i % 3 == 1 ? nan<double> : t[random() % (i + 1)];
+        std::vector<std::int64_t> cells(n), expected;
+        std::int64_t bound = 0, expectedBound = 0;
+        for (const double site : t) {
+          if (site != x.back())
+            expectedBound = std::max(expectedBound, std::upper_bound(x.begin(), x.end(), site) - x.begin());
+          expected.push_back(site == x.back() ? nx - 1 : expectedBound);
+        }
+        zyn_df_kernel_dDFSortedSearch1D64(nx, x.data(), n, t.data(), &bound, 0, nullptr, 0, nullptr,
+                                          cells.data(), 0, nullptr, nullptr, nullptr, nullptr);
+        EXPECT_EQ(cells, expected) << n;
+        EXPECT_EQ(bound, expectedBound) << n;
+        DFTask* task;
+        zyn_df_kernel_dNewTask1D(&task, nx, x.data(), 0, 1, x.data(), 0, 1);
+        EXPECT_EQ(zyn_df_kernel_dDFSearch1D(task, 0, n, t.data(), DFSitesSorted, nullptr, cells.data(),
+                                            nullptr, nullptr, nullptr),
+                  0);
+        EXPECT_EQ(cells, expected) << n;
+        zyn_df_kernel_DeleteTask(&task);
       }
-      zyn_df_kernel_dDFSortedSearch1D64(nx, x.data(), n, t.data(), &bound, 0, nullptr, 0, nullptr,
-                                        cells.data(), 0, nullptr, nullptr, nullptr, nullptr);
-      EXPECT_EQ(cells, expected) << n;
-      EXPECT_EQ(bound, expectedBound) << n;
-      DFTask* task;
-      zyn_df_kernel_dNewTask1D(&task, nx, x.data(), 0, 1, x.data(), 0, 1);
-      EXPECT_EQ(zyn_df_kernel_dDFSearch1D(task, 0, n, t.data(), DFSitesSorted, nullptr, cells.data(), nullptr,
-                                          nullptr, nullptr),
-                0);
-      EXPECT_EQ(cells, expected) << n;
-      zyn_df_kernel_DeleteTask(&task);
-    }
 }
 
 }  // namespace
