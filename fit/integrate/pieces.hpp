@@ -132,8 +132,13 @@ class Polynomials {
     V powers[vectors], sums[vectors] = {};
     for (int k = 0; k < vectors; ++k)
       gather([&](int lane) { return powers_[(k * n + lane) % terms]; }, powers[k]);
-    for (const T* c = coefficients_ + p * terms; count > 0; count -= 4)
+    const T* c = coefficients_ + p * terms;
+    const auto addFour = [&] {
       for (int k = 0; k < vectors; ++k, c += n) sums[k] += load<V>(c) * powers[k];
+    };
+    // A loop as short as that of floats may take a quarter longer, depending on where it lies in memory.
+    for (; isFloat && count > 4; count -= 8) addFour(), addFour();
+    for (; count > 0; count -= 4) addFour();
     return total(sums);
   }
 

@@ -61,8 +61,13 @@ class Interpolation {
         search_.method == Method::uniform && !request.returnsCells() && spline_.counts(search_.parameter);
   }
 
-  // (Inlined, its room would slow down few sites, which don't need it.)
-  [[gnu::noinline]] std::int32_t run() const {
+  std::int32_t run() const {
+    return small_ && !grouped_ ? runBlocks(0, request_.count, nullptr) : runWithRoom();
+  }
+
+ private:
+  // (Inlined, the room would slow down small requests.)
+  [[gnu::noinline]] std::int32_t runWithRoom() const {
     const std::int64_t n = request_.count, tasks = n / taskLength;
     const std::int64_t threads = small_ ? 1 : threadCount(request_.services);
     const bool alone = threads < 2 || n <= longestSerial;
@@ -82,7 +87,6 @@ class Interpolation {
     return shares.failure < 0 ? shares.failure : run(shares.done, n, 0);
   }
 
- private:
   // The sites begin .. end - 1 as one run of the search; `own` is room for callbacks.
   std::int32_t runBlocks(std::int64_t begin, std::int64_t end, T* own) const {
     std::int64_t bound = 0;
