@@ -25,20 +25,21 @@ class Accumulator {
   void take(Groups::Members members, const Running<T>& group, const Running<T>& piece, T* scratch) const {
     group.clear(false);
     if (members.count == 0) return;
-    if (members.count <= longestPiece<T>) {
-      constexpr std::int64_t few = 200000;
-      const bool direct = x_.n <= few;
-      direct ? addDirectly(members, group, scratch) : addRunning(members, group, scratch, false);
-      if (!direct) multiplyMeans(group);
-      if (keepsDigits(members, group, direct)) return;
-      group.clear(false);
-    }
-    for (std::int64_t count; members.count > 0; members.first += count, members.count -= count) {
-      count = std::min(members.count, longestPiece<T>);
-      piece.clear(false);
-      addRunning({members.first, count}, piece, scratch, true);
-      merge(group, piece, false);
-    }
+    constexpr std::int64_t few = 200000;
+    const bool isLong = members.count > longestPiece<T>, direct = !isLong && x_.n <= few;
+    T* const origin = group.spare;
+    std::fill_n(origin, x_.p, T(0));
+    if (isLong)
+      addPieces(members, group, piece, scratch, origin);
+    else if (direct)
+      addDirectly(members, group, scratch);
+    else
+      addRunning(members, group, scratch);
+    if (!direct) multiplyMeans(group);
+    if (keepsDigits(members, group, direct, origin)) return;
+    group.clear(false);
+    addPieces(members, group, piece, scratch, origin);
+    for (std::int64_t j = 0; j < x_.p; ++j) group.moments[moment::mean][j] += origin[j];
     multiplyMeans(group);
   }
 
@@ -92,9 +93,20 @@ class Accumulator {
     }
   }
 
-  // The usual mean is one weighted sum after the other. It drifts by some last digits, which a steady one
-  // does not.
-  void addRunning(Groups::Members members, const Running<T>& group, T* scratch, bool steady) const {
+  void addPieces(Groups::Members members, const Running<T>& group, const Running<T>& piece, T* scratch,
+                 const T* origin) const {
+    for (std::int64_t count; members.count > 0; members.first += count, members.count -= count) {
+      count = std::min(members.count, longestPiece<T>);
+      piece.clear(false);
+      addRunning({members.first, count}, piece, scratch, origin);
+      merge(group, piece, false);
+    }
+  }
+
+  // The usual mean is one weighted sum after the other. It drifts by some last digits, which a steady one of
+  // the differences from an origin does not.
+  void addRunning(Groups::Members members, const Running<T>& group, T* scratch,
+                  const T* origin = nullptr) const {
     while (members.count > 0 && !(weight(*members.first) > 0)) ++members.first, --members.count;
     const Deviations<T> factors(group, x_.p, scratch);
     T* const means = group.moments[moment::mean];
@@ -106,13 +118,14 @@ class Accumulator {
         inverse[k] = 1 / total;
       }
       for (std::int64_t j = 0; j < x_.p; j += lanes<T>) {
-        V mean;
+        V mean, start{};
         ::load(means + j, mean);
+        if (origin) ::load(origin + j, start);
         for (int k = 0; k < count; ++k) {
           const T w = weight(first[k]), factor = w * before[k] * inverse[k];
-          const V value = load(j, first[k]), deviation = value - mean;
+          const V value = load(j, first[k]) - start, deviation = value - mean;
           if (group.products) factors.store(j, k, deviation, deviation * factor);
-          mean = steady ? mean + deviation * (w * inverse[k]) : (mean * before[k] + value * w) * inverse[k];
+          mean = origin ? mean + deviation * (w * inverse[k]) : (mean * before[k] + value * w) * inverse[k];
         }
         ::store(means + j, mean);
       }
@@ -126,23 +139,27 @@ class Accumulator {
   }
 
   // False when a mean is so large beside the spread that direct sums have lost digits of it, or that the
-  // drift of the usual running mean shows. A variable that never changes gets what belongs to it instead.
-  bool keepsDigits(Groups::Members members, const Running<T>& group, bool direct) const {
+  // drift of a running mean shows: it is a good origin then. A variable that never changes gets what belongs
+  // to it instead.
+  bool keepsDigits(Groups::Members members, const Running<T>& group, bool direct, T* origin) const {
     constexpr bool isDouble = sizeof(T) == sizeof(double);
     const T least = direct ? (isDouble ? 0x1p-26 : 0x1p-10) : (isDouble ? 0x1p-60 : 0x1p-26);
+    bool kept = true;
     for (std::int64_t j = 0; group.products && j < x_.p; ++j) {
       T* const column = group.products + j * group.size;
       T& sum = group.moments[moment::mean][j];
-      if (!(column[j] < sum / group.weight() * sum * least)) continue;
-      const T value = x_(j, *members.first);
-      if (!std::all_of(members.first, members.first + members.count,
-                       [=, this](std::int64_t i) { return x_(j, i) == value; }))
-        return false;
+      const T mean = sum / group.weight(), value = x_(j, *members.first);
+      if (!(column[j] < mean * sum * least)) continue;
+      const bool constant = std::all_of(members.first, members.first + members.count,
+                                        [=, this](std::int64_t i) { return x_(j, i) == value; });
+      origin[j] = constant ? value : mean;
+      kept = kept && constant;
+      if (!constant) continue;
       sum = value * group.weight();
       std::fill_n(column, j, T(0));
       for (std::int64_t k = j; k < x_.p; ++k) group.products[j + k * group.size] = 0;
     }
-    return true;
+    return kept;
   }
 
   void addWeights(const std::int64_t* first, int count, const Running<T>& group) const {

@@ -131,6 +131,34 @@ TEST(Covariances, ManyValuesFarFromZero) {
   EXPECT_EQ(pooled[2], 0);
 }
 
+// In floats so far from zero a running mean has too few digits, too. The first observations of both lengths
+// of groups have weights whose reciprocals are rounded.
+TEST(Covariances, FloatsFarFromZero) {
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  for (const int n : {1000, 100'000}) {
+    StatsTask<float> data(2, n, SSStorageRows, [&](auto j, auto) { return j ? 7.1 : 1e6 + normal(random); });
+    double weights = 0, squares = 0, mean = 0, products = 0;
+    for (int i = 0; i < n; ++i) {
+      const double w = data.weights.emplace_back(0.7 + i % 7), x = data(0, i) - 1e6, before = mean;
+      weights += w;
+      squares += w * w;
+      mean += (x - mean) * w / weights;
+      products += w * (x - before) * (x - mean);
+    }
+    std::vector<std::int64_t> groups(data.n);
+    __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
+    data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
+    data[SSParamPooledMean];
+    auto& pooled = data.array(SSParamPooledCovariance, 3);
+    ASSERT_EQ(
+        data.call(nullptr, _ebosSSPooledCovariance, SSEstimatePooledCovariance, SSMethodPooledCovariance), 0);
+    EXPECT_NEAR(pooled[0] / (products / (weights - squares / weights)), 1, 1e-4) << n;
+    EXPECT_EQ(pooled[1], 0) << n;
+    EXPECT_EQ(pooled[2], 0) << n;
+  }
+}
+
 // Packed matrices close up over variables that are left out.
 TEST(Covariances, OfSelectedVariables) {
   for (const std::int64_t storage : storages) {
