@@ -40,9 +40,8 @@ struct SinFloatHA : SinFloat<SinFloatHA> {
   }
 };
 
-// The others go by the sign of x itself: 0 - r² and all coefficients are such that -0 comes out as -0. That
-// of
-// (-1)^n is given to r, so that nothing but r and r² has to be kept for the end of the polynomial.
+// The others go by the sign of x itself: 0 - r² and all coefficients are such that -0 comes out as -0. The
+// sign of (-1)^n is given to r, so that only r and r² have to be kept for the end of the polynomial.
 struct SinFloatLA : SinFloat<SinFloatLA> {
   static F32 quick(F32 x) {
     const auto whole = nearest(timesInversePi(x));
