@@ -266,7 +266,9 @@ int32_t _ebosRngBeta(int32_t method, StreamHeader* stream, int32_t n, float* r, 
      hypergeometric       (k + 1) (m + 1) / (l + 2) < 40   2^22 in place of 40 on
    where l is the population, k the smaller one of what is marked and what is not, and m of what is drawn and
    what is not. Other Poisson, Bernoulli and geometric numbers always take one each, a float, the latter two
-   a double for p < 2^-16. Multinomial rows take several numbers of both types, which no such stream has. */
+   a double for p < 2^-16. Multinomial rows take several numbers of both types, which no such stream has.
+
+   These calls need up to 220 KB of the thread's stack, all others of the library less than 90 KB. */
 
 /* Integers of [a, b), one uniform number each. */
 int32_t _eboiRngUniform(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t a, int32_t b);
