@@ -110,6 +110,7 @@ TEST(Buffers, AreSharedByIdentity) {
   EXPECT_EQ(__eboFindGlobRODataTableEntry(&entry, nullptr), RngStatusNotShared);
 }
 
+#ifndef __SANITIZE_ADDRESS__  // whose own locks may stay closed in a forked process
 // Though other threads may be at work on the table while one forks.
 TEST(Buffers, AreSharedInForkedProcesses) {
   const Stream stream(BrngMCG31M1);
@@ -134,6 +135,7 @@ TEST(Buffers, AreSharedInForkedProcesses) {
   ends = true;
   EXPECT_EQ(status, 0);
 }
+#endif
 
 TEST(Buffers, StayPrivateWhenTheTableIsFull) {
   const Stream stream(BrngMCG31M1);
