@@ -52,12 +52,13 @@ struct SinFloatLA : SinFloat<SinFloatLA> {
   }
 };
 
+// Where the first term underflows to -0, the second must not be +0. So p is 0 - 0 there, not a negative
+// product that has underflowed itself.
 struct SinFloatEP : SinFloat<SinFloatEP> {
   static F32 quick(F32 x) {
     const auto whole = nearest(timesInversePi(x));
-    const F32 r = withoutWhole<0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(x, whole.n),
-              z = lessExact(F32{}, r, r);
-    const F32 p = z * horner<0x1.53ce5ep-3f, 0x1.f08a48p-8f>(z);
+    const F32 r = withoutWhole<0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(x, whole.n), square = r * r;
+    const F32 p = lessExact(F32{}, square, horner<0x1.53ce5ep-3f, -0x1.f08a48p-8f>(square));
     return alternate(constant<0x1.fff0f8p-1f> * r + r * p, whole);
   }
 };
