@@ -70,7 +70,7 @@ struct Pow : ElementaryKernel<V> {
   using typename ElementaryKernel<V>::Numbers;
   using typename ElementaryKernel<V>::Number;
   static constexpr char name[] = "Pow";
-  static constexpr int abreast = 2;
+  static constexpr int abreast = VECTOR_BYTES == 32 ? 4 : 2;
 
   static Integers<V> eval(Numbers a, Numbers b, Numbers& r) {
     const Integers<V> left = leftAside(a, b);
