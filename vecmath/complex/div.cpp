@@ -95,8 +95,8 @@ struct DivDouble : Kernel {
   static constexpr X87 x87 = X87::precision64;
 
   static I64 eval(C64 a, C64 b, C64& r) {
-    I64 left = outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | outsideAndNotZero(b, 0x1p-459, 0x1.306fep471) |
-               (b.re == 0) | (b.im == 0);
+    const auto marked = [](F64 x) { return outside(x, 0x1p-459, 0x1.306fep471); };
+    I64 left = outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | marked(b.re) | marked(b.im);
     if (signs(left) != 0) [[unlikely]] {
       if (signs(~left) == 0) return left;
       a = harmless(a, left), b = harmless(b, left);
@@ -105,7 +105,7 @@ struct DivDouble : Kernel {
     const auto part = [&](const TwoProducts<F64>& dividend) {
       const auto [high, low] = by(dividend.exact);
       const F64 doubt = high * constant<0x1p-74>, r = high + (low - doubt);
-      left |= r != high + (low + doubt);
+      left |= above((I64)abs(r - (high + (low + doubt))), 0);
       return settled(r, dividend.plain * by.inverse);
     };
     r = {part({a.re, b.re, a.im, b.im}), part({a.im, b.re, -a.re, b.im})};

@@ -20,7 +20,6 @@ struct Acos : Kernel {
   static constexpr bool dropsExceptions = true;
   static constexpr const char* name = Unit::radians ? "Acos" : "Acospi";
   static int special(T x, T& y) { return halfAngleSpecial(x, y); }
-  static auto outside(const HalfAngle<V>& half) { return ~(half.a <= 1); }
   // The angle at -1, 0 or 1 that the rest is added to
   static V base(V x, const HalfAngle<V>& half, T halfTurn) {
     return select(half.steep, masked(x < 0, broadcast(halfTurn)), broadcast(halfTurn / 2));
@@ -35,7 +34,7 @@ struct AcosLA : Acos<Unit> {
     const V root = sqrt(half.z), v = flipSign(select(half.steep, root + root, -half.a), x);
     y = Acos<Unit>::base(x, half, Unit::halfTurn) +
         (ep ? Unit::multipleEP(v, half.s) : Unit::multiple(v, half.s));
-    return Acos<Unit>::outside(half);
+    return half.outside();
   }
 };
 template <class Unit>
@@ -52,7 +51,7 @@ struct AcosHA : Acos<Unit> {
     const Pair<V> angle = Unit::multipleHA(v, half.s);
     const V low = Unit::radians ? angle.low + Acos<Unit>::base(x, half, Unit::missing) : angle.low;
     y = Acos<Unit>::base(x, half, Unit::halfTurn) + (angle.high + low);
-    return Acos<Unit>::outside(half);
+    return half.outside();
   }
 };
 

@@ -20,7 +20,6 @@ struct Asin : Kernel {
   static constexpr bool dropsExceptions = true;
   static constexpr const char* name = Unit::radians ? "Asin" : "Asinpi";
   static int special(T x, T& y) { return halfAngleSpecial(x, y); }
-  static auto outside(const HalfAngle<V>& half) { return ~(half.a <= 1); }
   static V base(const HalfAngle<V>& half, T halfTurn) { return masked(half.steep, broadcast(halfTurn / 2)); }
 };
 
@@ -33,7 +32,7 @@ struct AsinLA : Asin<Unit> {
     y = flipSign(Asin<Unit>::base(half, Unit::halfTurn) +
                      (ep ? Unit::multipleEP(v, half.s) : Unit::multiple(v, half.s)),
                  x);
-    return Asin<Unit>::outside(half);
+    return half.outside();
   }
 };
 template <class Unit>
@@ -53,7 +52,7 @@ struct AsinHA : Asin<Unit> {
     const V low = angle.low + Asin<Unit>::base(half, Unit::missing);
     const V result = sum.high + (sum.low + low);
     y = flipSign(Unit::radians ? result : result * select(half.steep, V{} + 1, V{} + 1 / scale), x);
-    return Asin<Unit>::outside(half);
+    return half.outside();
   }
 };
 

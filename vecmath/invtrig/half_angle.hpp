@@ -17,6 +17,10 @@ struct HalfAngle {
   V a, z, s;
   Integers<V> steep;  // beyond 1/2
   explicit HalfAngle(V x) : a(abs(x)), z(0.5 - 0.5 * a), s(min(a * a, z)), steep(a >= 0.5) {}
+  // Marks what is beyond 1, and NaNs.
+  Integers<V> outside() const {
+    return above((Integers<V>)a, std::bit_cast<typename Lanes<Integers<V>>::Element>(Element(1)));
+  }
   // w in two parts
   Pair<V> side() const {
     const V square = 4 * z, root = sqrt(square), high = head(root);
