@@ -294,17 +294,23 @@ TEST(ComplexFunctions, Flags) {
         doubles);
 }
 
+template <class C>
+unsigned raised(void (*function)(int, const C*, C*), C z) {
+  _mm_setcsr(0x1F80);
+  function(1, &z, &z);
+  const unsigned flags = _mm_getcsr() & 0x1D;  // those of inexact results and subnormal arguments may be up
+  _mm_setcsr(0x1F80);
+  return flags;
+}
 // The logarithm of zero is a division by zero.
 TEST(ComplexFunctions, FlagOfPole) {
-  const auto flags = [](const auto function, auto z) {
-    _mm_setcsr(0x1F80);
-    function(1, &z, &z);
-    const unsigned raised = _mm_getcsr() & 0x1F;  // that of inexact results may be up
-    _mm_setcsr(0x1F80);
-    return raised;
-  };
-  for (const auto function : {_arqcLn, _arqcLog10}) EXPECT_EQ(flags(function, zyn_complex8{0, 0}), 4u);
-  for (const auto function : {_arqzLn, _arqzLog10}) EXPECT_EQ(flags(function, zyn_complex16{0, 0}), 4u);
+  for (const auto function : {_arqcLn, _arqcLog10}) EXPECT_EQ(raised(function, {0, 0}), 4u);
+  for (const auto function : {_arqzLn, _arqzLog10}) EXPECT_EQ(raised(function, {0, 0}), 4u);
+}
+// A subnormal result has underflown, also where it equals the argument.
+TEST(ComplexFunctions, FlagOfUnderflow) {
+  for (const auto function : {_arqzSin, _arqzAsin, _arqzAsinh, _arqzAtan, _arqzAtanh})
+    EXPECT_EQ(raised(function, {0x1p-1060, 0}), 16u);
 }
 
 // ---- Special values, the same in every accuracy ----

@@ -39,6 +39,7 @@ inline F64 rounded(Pair<F64> a, F64 power, auto... rest) {
 inline F64 roundedOnce(F64 r, F64 power) {
   const I64 forth = 2 * (I64)constant<1.0> - (I64)power, middle = forth - (1075ll << 52);
   const F64 result = r * power, lost = abs(r - result * (F64)forth);
+  raise(result * constant<0x1.0000000000001p0>);  // underflows with the result, even if the scaling is exact
   return select(((I64)lost == middle) & (lost != 0), constant<std::numeric_limits<double>::quiet_NaN()>,
                 result);
 }
