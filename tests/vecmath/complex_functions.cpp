@@ -549,6 +549,8 @@ TEST_F(ComplexValues, Overflow) {
   // A subnormal part is not zero, even where it is read as one.
   _arqSetMode(FTZDAZ_ON);
   check<zyn_complex16>({"Exp", _arqzExp_50, _arqzExp_50, _arqzExp_26, {800, 1e-310}, {inf, 0}, 3});
+  // Only the exponential of floats takes it for zero altogether.
+  check<zyn_complex8>({"Exp", ENTRIES_c(Exp), {1000, 1e-40f}, {INFINITY, 0}});
   _arqSetMode(FTZDAZ_OFF);
   expectListed<zyn_complex8>("Pow", {_arqcPow, _arqcPow_21, _arqcPow_11},
                              {{{10, 10}, {100, 1}, {INFINITY, -INFINITY}, 3},

@@ -37,11 +37,14 @@ struct QuickExpOf : ExpOf {  // the factors rounded to doubles
 
 template <class V>
 using Exp = Elementary<V, ExpOf, 2>;
+struct FloatExp : Exp<F32> {  // for which subnormal parts that count as zeros excuse an overflow
+  static int special(Complex<float> z, Complex<float>& r) { return Exp<F32>::special(asRead(z), r); }
+};
 // High accuracy computes floats with doubles, and an overflow counts as one where doubles overflow as well,
 // or the angle is large.
-struct HighExp : Exp<F32> {
+struct HighExp : FloatExp {
   static int special(Complex<float> z, Complex<float>& r) {
-    const int status = Exp<F32>::special(z, r);
+    const int status = FloatExp::special(z, r);
     return std::fabs(z.re) < 708.396f && std::fabs(z.im) <= 10000 ? noError : status;
   }
 };
@@ -52,7 +55,7 @@ struct StridedExp : Exp<F64> {  // has a name of its own in reports
 
 }  // namespace
 
-ARQ_EXPORT(c, Exp, Exp<F32>, HighExp, Exp<F32>, 23.394, 29.4f, 23.394f)
+ARQ_EXPORT(c, Exp, FloatExp, HighExp, FloatExp, 23.394, 29.4f, 23.394f)
 ARQ_TABLE(z, Exp, Slots<QuickExp, Exp<F64>, QuickExp>::unit(49.955f, 62.51f, 49.955f))
 ARQ_TABLE(z, ExpI,
           Slots<QuickExp, StridedExp, QuickExp>::strided<zyn_arq_kernel_zExp_ttab>(49.955f, 62.51f, 49.955f))
