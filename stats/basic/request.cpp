@@ -1,7 +1,9 @@
 #include "stats/basic/request.hpp"
 
+#include <algorithm>
 #include <bit>
 #include <initializer_list>
+#include <iterator>
 #include <utility>
 
 namespace stats {
@@ -51,6 +53,23 @@ constexpr Field fields[] = {
 };
 // clang-format on
 
+// f(field) for each of the estimates, by their bits: a look at all fields would take a sixth of a short call.
+template <class F>
+void forFields(std::uint64_t estimates, const F& f) {
+  static constexpr struct Index {
+    std::uint64_t all = 0;
+    std::uint8_t rows[64] = {};  // by the number of the bit
+    constexpr Index() {
+      for (std::uint8_t row = 0; row < std::size(fields); ++row) {
+        all |= fields[row].estimate;
+        rows[std::countr_zero(fields[row].estimate)] = row;
+      }
+    }
+  } index;
+  for (estimates &= index.all; estimates; estimates &= estimates - 1)
+    f(fields[index.rows[std::countr_zero(estimates)]]);
+}
+
 // The storage word of a matrix is the parameter after it.
 constexpr std::pair<std::uint64_t, SSParamId> matrices[] = {{SSEstimateCovariance, SSParamCovariance},
                                                             {SSEstimateCorrelation, SSParamCorrelation},
@@ -70,15 +89,17 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
                                                      : BasicMethod::givenMean;
 
   request.wanted = request.method == BasicMethod::givenMean ? mean : 0;
-  for (const Field& field : fields) {
-    if (!(estimates & field.estimate)) continue;
+  forFields(estimates, [&](const Field& field) {
     if (observing || field.fromSums != never) request.wanted |= field.estimate;
     if (observing) request.wanted |= field.observed;
     if (observing == SSMethodRawMoments) request.wanted |= field.byRawMoments;
     if (fromSums) request.wanted |= field.fromSums;
-  }
-  for (const Field& field : fields)
-    if (request.wanted & field.estimate && !task->has(field.parameter)) return missingStatus(field.parameter);
+  });
+  const Field* missing = std::end(fields);  // the first one
+  forFields(request.wanted, [&](const Field& field) {
+    if (!task->has(field.parameter)) missing = std::min(missing, &field);
+  });
+  if (missing != std::end(fields)) return missingStatus(missing->parameter);
   if (request.wanted & never) return SSStatusBadMethod;
 
   const CallerIntegers n = task->integers(SSParamObservationCount);
