@@ -92,6 +92,7 @@ template <int raw, int central, bool products, class T>
 void foldOnePass(const Observations<const T>& x, const T* weights, std::int64_t first, std::int64_t end,
                  const Running<T>& running, T* scratch) {
   const Deviations<T> deviations(running, x.p, scratch);
+  if (products) deviations.clearSpare(end - first);
   Coefficients<T> c;
   for (; first < end; first += tile) {
     const int rows = std::min<std::int64_t>(tile, end - first);

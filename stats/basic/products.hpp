@@ -25,6 +25,15 @@ class Deviations {
         plain_(scratch),
         scaled_(factors ? scratch + tile * running.size : scratch) {}
 
+  // Before the first tile. Places that no variable fills are computed with too, and subnormal numbers left
+  // there by others would double the time.
+  void clearSpare(std::int64_t observations) const {
+    if (p_ % strip == 0) return;
+    const std::int64_t first = place(p_ / strip * strip, 0),
+                       count = std::min<std::int64_t>(observations, tile) * strip;
+    std::fill_n(plain_ + first, count, T(0));
+    if (scaled_ != plain_) std::fill_n(scaled_ + first, count, T(0));
+  }
   // Of observation i of the tile, for as many variables from j on as the vector has places.
   void store(std::int64_t j, int i, Vector<T> deviation, Vector<T> scaled) const {
     ::store(plain_ + place(j, i), deviation);
@@ -43,6 +52,7 @@ class Deviations {
   // Of the deviations from points that are known already, the weights being the factors
   void addProducts(const Observations<const T>& x, const T* weights, const T* points, std::int64_t first,
                    std::int64_t end) const {
+    clearSpare(end - first);
     for (std::int64_t next; first < end; first = next) {
       next = std::min(first + tile, end);
       const auto prepare = [&](auto bytes) __attribute__((always_inline)) {
