@@ -15,7 +15,7 @@ template <int raw, int central, class T>
   constexpr int firstRaw = central ? 2 : 1;
   for (std::int64_t next; first < end; first = next) {
     next = std::min(first + tile, end);
-    forStrips<V, 2>(
+    forStrips<V, (raw + central > 2 ? 2 : 4)>(  // enough sums that don't wait for each other
         x, [&](const auto& strip, std::int64_t j, auto count) __attribute__((always_inline)) {
           // Of the tile: floats keep more digits than in one long sum.
           V sums[kinds][count] = {}, mean[count] = {};

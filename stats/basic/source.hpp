@@ -36,20 +36,22 @@ struct DenseStrip {
   }
 };
 
-// Calls fold(strip, j, count) for all strips of vectors V, `count` being a constant: `most`, or one when
-// there are no more variables than that. The observations come as a copy, which no store can change.
+// Calls fold(strip, j, count) for all strips of vectors V from j on, `count` being a constant: `most`, but
+// two at most where they don't stand together, or one when there are no more variables than that. The
+// observations come as a copy, which no store can change.
 template <class V, int most, class T, class F>
-[[gnu::always_inline]] inline void forStrips(const Observations<const T> x, const F& fold) {
+[[gnu::always_inline]] inline void forStrips(const Observations<const T> x, const F& fold,
+                                             std::int64_t j = 0) {
   constexpr std::int64_t lanes = sizeof(V) / sizeof(T), size = most * lanes;
   constexpr std::integral_constant<int, 1> one;
   constexpr std::integral_constant<int, most> many;
   if (x.p == lanes && x.variableStep == 1) return fold(DenseStrip<V, T>(x, 0), 0, one);
   if (x.p <= lanes) return fold(ScatteredStrip<V, T, 1>(x, 0), 0, one);
-  for (std::int64_t j = 0; j < x.p; j += size)
-    if (x.variableStep == 1 && j + size <= x.p)
-      fold(DenseStrip<V, T>(x, j), j, many);
-    else
-      fold(ScatteredStrip<V, T, most>(x, j), j, many);
+  for (; x.variableStep == 1 && j + size <= x.p; j += size) fold(DenseStrip<V, T>(x, j), j, many);
+  if constexpr (most > 2)
+    forStrips<V, 2>(x, fold, j);
+  else
+    for (; j < x.p; j += size) fold(ScatteredStrip<V, T, most>(x, j), j, many);
 }
 
 }  // namespace stats
