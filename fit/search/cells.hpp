@@ -235,13 +235,14 @@ template <class T, class Cell>
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   const T first = x[0], last = x[nx - 1];
-  const auto areDense = [&] { return bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]); };
-  if (n <= 0 || areDense()) return findDense(search, t, n, bound, cells);
-  // They may be dense, but begin far from the first breakpoint.
-  if (bound == 0 && n >= 32 && t[0] < last && (t[n - 1] - t[0]) * nx < (last - first) * (n / 3)) {
+  const auto areDense = [&] { return n <= 0 || bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]); };
+  bool dense = areDense();
+  // They may also begin far from the first breakpoint.
+  if (!dense && bound == 0 && n >= 32 && t[0] < last && (t[n - 1] - t[0]) * nx < (last - first) * (n / 3)) {
     findHybrid(search, nx, t, 1, &bound);
-    if (areDense()) return findDense(search, t, n, bound, cells);
+    dense = areDense();
   }
+  if (dense) return findDense(search, t, n, bound, cells);
   // One site tells little of the next: eight are found at a time.
   if ((bound == 0 || x[bound - 1] <= t[0]) && ascends(t, n)) {
     findHybrid<true>(search, nx, t, n, cells);
