@@ -246,7 +246,7 @@ template <class T, class Cell>
   // One site tells little of the next: eight are found at a time.
   if ((bound == 0 || x[bound - 1] <= t[0]) && ascends(t, n)) {
     findHybrid<true>(search, nx, t, n, cells);
-    for (std::int64_t i = 0; t[i] < first; ++i) cells[i] = 0;
+    for (std::int64_t i = 0; i < n && t[i] < first; ++i) cells[i] = 0;
     for (; n > 0 && t[n - 1] > last; --n) cells[n - 1] = static_cast<Cell>(bound = nx);
     for (; n > 0 && t[n - 1] == last; --n) cells[n - 1] = static_cast<Cell>(nx - 1);
     if (n > 0) bound = std::max<std::int64_t>(bound, cells[n - 1]);

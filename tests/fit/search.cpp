@@ -535,4 +535,14 @@ TEST(FitSearchSorted, OfAnyDensity) {
       }
 }
 
+// Nobody promises cells there, but nothing else may be written.
+TEST(FitSearchSorted, InAPartitionThatDoesNotAscend) {
+  const double x[] = {5, 1, 2, 3}, t[] = {2, 2, 2, 2, 2};
+  std::int64_t cells[] = {7, 7, 7, 7, 7}, bound = 0;
+  zyn_df_kernel_dDFSortedSearch1D64(4, x, 3, t, &bound, 0, nullptr, 0, nullptr, cells, 0, nullptr, nullptr,
+                                    nullptr, nullptr);
+  EXPECT_EQ(cells[3], 7);
+  EXPECT_EQ(cells[4], 7);
+}
+
 }  // namespace
