@@ -302,10 +302,21 @@ unsigned raised(void (*function)(int, const C*, C*), C z) {
   _mm_setcsr(0x1F80);
   return flags;
 }
-// The logarithm of zero is a division by zero.
+// A pole is a division by zero.
 TEST(ComplexFunctions, FlagOfPole) {
   for (const auto function : {_arqcLn, _arqcLog10}) EXPECT_EQ(raised(function, {0, 0}), 4u);
   for (const auto function : {_arqzLn, _arqzLog10}) EXPECT_EQ(raised(function, {0, 0}), 4u);
+  EXPECT_EQ(raised(_arqcAtanh, {-1, 0}), 4u);
+  EXPECT_EQ(raised(_arqzAtanh, {1, 0}), 4u);
+  EXPECT_EQ(raised(_arqcAtan, {0, 1}), 4u);
+  EXPECT_EQ(raised(_arqzAtan, {0, -1}), 4u);
+}
+// An angle without end has no sine; a missing one raises nothing.
+TEST(ComplexFunctions, FlagOfInvalid) {
+  EXPECT_EQ(raised(_arqzExp, {inf, inf}), 1u);
+  EXPECT_EQ(raised(_arqzExp, {inf, nan}), 0u);
+  EXPECT_EQ(raised(_arqcExp, {0, NAN}), 0u);
+  EXPECT_EQ(raised(_arqzAtan, {0, nan}), 0u);
 }
 // A subnormal result has underflown, also where it equals the argument.
 TEST(ComplexFunctions, FlagOfUnderflow) {

@@ -123,16 +123,12 @@ struct Elementary : F, ElementaryKernel<V> {
   }
   static int special(Number given, Number& r) {
     const Number z = asRead(given);
+    using T = typename Lanes<V>::Element;
     // An infinite result of finite parts comes from `again`. It is only to be reported, or to raise the flag
     // of a division by zero, which there would also come from lanes beside the elements.
-    using T = typename Lanes<V>::Element;
-    constexpr bool reports = requires { F::name; };
-    constexpr bool hasPole = !reports && servesMore;
-    if (!((reports || hasPole) && isFinite(z) && isInfinite(r)))
-      r = rounded<T>(F::single({z.re, z.im}));
-    else if constexpr (hasPole)
-      r.re = -1 / opaque(T{0});
-    if constexpr (reports) return overflowStatus<Excuse::zeroToo>(r, given);
+    if (!(isFinite(z) && isInfinite(r))) r = rounded<T>(F::single({z.re, z.im}));
+    if constexpr (requires { F::name; }) return overflowStatus<Excuse::zeroToo>(r, given);
+    if (isFinite(z) && isInfinite(r)) raise(1 / opaque(T{0}));
     return noError;
   }
 

@@ -45,7 +45,7 @@ struct FloatExp : Exp<F32> {  // for which subnormal parts that count as zeros e
 struct HighExp : FloatExp {
   static int special(Complex<float> z, Complex<float>& r) {
     const int status = FloatExp::special(z, r);
-    return std::fabs(z.re) < 708.396f && std::fabs(z.im) <= 10000 ? noError : status;
+    return status == noError || (std::fabs(z.re) < 708.396f && std::fabs(z.im) <= 10000) ? noError : status;
   }
 };
 using QuickExp = ByMode<Elementary<F64, QuickExpOf, 2>>;

@@ -34,9 +34,9 @@ Extended extCExp(Extended z) {
                            : x == -infinity ? 0
                                             : x;
   if (y == 0) return {size, y};
-  if (std::isinf(x) && !std::isfinite(y))
-    return x < 0 ? Extended{0, std::isinf(y) ? std::copysign(0.0L, y) : 0} : Extended{x, std::nan("")};
+  if (x == -infinity && !std::isfinite(y)) return {0, std::isinf(y) ? std::copysign(0.0L, y) : 0};
   const auto [sine, cosine] = extSinCos(y);
+  if (x == infinity && !std::isfinite(y)) return {x, sine};
   return {size * cosine, size * sine};
 }
 
@@ -126,7 +126,7 @@ Extended extCAtanh(Complex<double> z) {
   const auto [x, y] = z;
   if (std::isinf(x) || std::isinf(y))
     return {std::isnan(x) ? 0 : std::copysign(0.0L, x), std::isnan(y) ? y : std::copysign(extAsin(1), y)};
-  if (y == 0 && std::fabs(x) <= 1) return {extAtanh(x), y};
+  if (y == 0 && std::islessequal(std::fabs(x), 1)) return {extAtanh(x), y};  // NaNs raise no flag
   if (x == 0) return {x, extAtan2(y, 1)};
   const long double size = std::fabs(x), less = 1 - size, height = y;
   const long double re = extLog1p(4 * size / (less * less + height * height)) / 4;
