@@ -26,9 +26,9 @@ class Deviations {
         scaled_(factors ? scratch + tile * running.size : scratch) {}
 
   // Before the first tile. Places that no variable fills are computed with too, and subnormal numbers left
-  // there by others would double the time.
+  // there by others would double the time. Clearing them takes longer than that for a few observations.
   void clearSpare(std::int64_t observations) const {
-    if (p_ % strip == 0) return;
+    if (p_ % strip == 0 || observations < 32) return;
     const std::int64_t first = place(p_ / strip * strip, 0),
                        count = std::min<std::int64_t>(observations, tile) * strip;
     std::fill_n(plain_ + first, count, T(0));

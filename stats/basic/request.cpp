@@ -1,6 +1,7 @@
 #include "stats/basic/request.hpp"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <initializer_list>
 #include <iterator>
@@ -56,18 +57,14 @@ constexpr Field fields[] = {
 // f(field) for each of the estimates, by their bits: a look at all fields would take a sixth of a short call.
 template <class F>
 void forFields(std::uint64_t estimates, const F& f) {
-  static constexpr struct Index {
-    std::uint64_t all = 0;
-    std::uint8_t rows[64] = {};  // by the number of the bit
-    constexpr Index() {
-      for (std::uint8_t row = 0; row < std::size(fields); ++row) {
-        all |= fields[row].estimate;
-        rows[std::countr_zero(fields[row].estimate)] = row;
-      }
-    }
-  } index;
-  for (estimates &= index.all; estimates; estimates &= estimates - 1)
-    f(fields[index.rows[std::countr_zero(estimates)]]);
+  static constexpr auto rows = [] {
+    std::array<std::int8_t, 64> rows;
+    rows.fill(-1);
+    for (const Field& field : fields) rows[std::countr_zero(field.estimate)] = &field - fields;
+    return rows;
+  }();
+  for (; estimates; estimates &= estimates - 1)
+    if (const int row = rows[std::countr_zero(estimates)]; row >= 0) f(fields[row]);
 }
 
 // The storage word of a matrix is the parameter after it.
