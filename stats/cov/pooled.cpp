@@ -143,7 +143,7 @@ class Accumulator {
   // to it instead.
   bool keepsDigits(Groups::Members members, const Running<T>& group, bool direct, T* origin) const {
     constexpr bool isDouble = sizeof(T) == sizeof(double);
-    const T least = direct ? (isDouble ? 0x1p-26 : 0x1p-10) : (isDouble ? 0x1p-60 : 0x1p-26);
+    const T least = direct ? (isDouble ? 0x1p-20 : 0x1p-4) : (isDouble ? 0x1p-60 : 0x1p-26);
     bool kept = true;
     for (std::int64_t j = 0; group.products && j < x_.p; ++j) {
       T* const column = group.products + j * group.size;

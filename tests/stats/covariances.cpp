@@ -131,16 +131,17 @@ TEST(Covariances, ManyValuesFarFromZero) {
   EXPECT_EQ(pooled[2], 0);
 }
 
-// In floats so far from zero a running mean has too few digits, too. The first observations of both lengths
-// of groups have weights whose reciprocals are rounded.
+// Direct sums of floats lose digits twenty spreads from zero already, and farther away a running mean has too
+// few, too. The first observations of both lengths of groups have weights whose reciprocals are rounded.
 TEST(Covariances, FloatsFarFromZero) {
   std::mt19937 random(1);
   std::normal_distribution<double> normal;
-  for (const int n : {1000, 100'000}) {
-    StatsTask<float> data(2, n, SSStorageRows, [&](auto j, auto) { return j ? 7.1 : 1e6 + normal(random); });
+  for (const auto& [n, far] : {std::pair(4000, 20.0), {1000, 1e6}, {100'000, 1e6}}) {
+    StatsTask<float> data(2, n, SSStorageRows,
+                          [&, far = far](auto j, auto) { return j ? 7.1 : far + normal(random); });
     double weights = 0, squares = 0, mean = 0, products = 0;
     for (int i = 0; i < n; ++i) {
-      const double w = data.weights.emplace_back(0.7 + i % 7), x = data(0, i) - 1e6, before = mean;
+      const double w = data.weights.emplace_back(0.7 + i % 7), x = data(0, i) - far, before = mean;
       weights += w;
       squares += w * w;
       mean += (x - mean) * w / weights;
