@@ -31,6 +31,7 @@ struct Coefficients {
     }();
     w = weights ? weights : ones.data();
     T before[tile], weight = running.weight(), squares = running.squares();
+    bool zeros = false;
     if (!weights) {  // no sum has to wait for the one before
       for (int i = 0; i < rows; ++i) before[i] = weight + i;
       weight += rows;
@@ -40,6 +41,7 @@ struct Coefficients {
         before[i] = weight;
         weight += w[i];
         squares += w[i] * w[i];
+        zeros |= w[i] == 0;
       }
     }
     running.weight() = weight;
@@ -49,6 +51,9 @@ struct Coefficients {
       b[i] = v * a[i];
       k2[i] = v * u;
     }
+    // Rounded, V a may be less than 1: the means would shrink with each observation that doesn't count.
+    for (int i = 0; zeros && i < rows; ++i)
+      if (w[i] == 0) b[i] = 1;
     if (!all) return;
     for (int i = 0; i < rows; ++i) {
       const T v = before[i], u = w[i] * a[i], difference = v - w[i];

@@ -141,7 +141,9 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
     for (int kind = givenMean; kind < central2; ++kind) {
       T& moment = a.moments[kind][j];
       const T other = b.moments[kind][j];
-      if (moment != other) moment = u * moment + v * other;
+      // u and v are rounded, so that a sum of both parts would drift. An infinity has no difference.
+      const T merged = moment + v * (other - moment);
+      if (moment != other) moment = std::isfinite(merged) ? merged : u * moment + v * other;
     }
   }
   a.weight() = wa + wb;

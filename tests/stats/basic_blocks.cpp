@@ -143,6 +143,32 @@ TEST(StatsBlocks, FloatsBeyondTheirCount) {
   }
 }
 
+// Observations that come one by one don't make the means drift.
+TEST(StatsBlocks, ManySmallBlocks) {
+  StatsTask<float> t(1, 1, SSStorageRows, [](auto, auto) { return 0; });
+  std::vector<float>& weightSums = t.array(SSParamWeightSums, 2);
+  weightSums[0] = weightSums[1] = 0;
+  t[SSParamMean], t[SSParamRawMoment2];
+  for (int i = 0; i < 3000000; ++i) {
+    t.x[0] = 99 + i % 3;
+    ASSERT_EQ(t.basic(SSEstimateMean | SSEstimateRawMoment2, SSMethodOnePass), 0);
+  }
+  EXPECT_NEAR(t[SSParamMean][0], 100, 0.01);
+  EXPECT_NEAR(t[SSParamRawMoment2][0], 10000, 2);
+}
+
+// Nor do observations that don't count.
+TEST(StatsBlocks, WeightsOfZero) {
+  StatsTask<float> t(1, 199, SSStorageRows, [](auto, auto) { return 20; });
+  t.weights.assign(t.n, 0);
+  t.weights[0] = 1;
+  std::vector<float>& weightSums = t.array(SSParamWeightSums, 2);
+  weightSums[0] = weightSums[1] = 0;
+  const float& mean = t[SSParamMean][0];
+  for (int i = 0; i < 1000; ++i) ASSERT_EQ(t.basic(SSEstimateMean, SSMethodOnePass), 0);
+  EXPECT_NEAR(mean, 20, 1e-4);
+}
+
 TEST(StatsBlocks, FromSums) {
   StatsTask<double> t(3, 4, SSStorageRows, [](auto, auto) { return 0; });
   for (int id = SSParamMean; id <= SSParamVariation; ++id) t[id];

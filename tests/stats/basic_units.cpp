@@ -1,4 +1,5 @@
 // Outliers, tiny and huge units and weights: nothing of this may change what the estimates say.
+#include <cerrno>
 #include <cmath>
 #include <random>
 
@@ -45,6 +46,22 @@ TYPED_TEST(Units, OutlierAtTheStart) {
     }
     EXPECT_NEAR(products[0] / square, 1, this->near);
   }
+}
+
+// Rounding may leave a constant variable a variance just below 0. The caller looks at errno after calls of
+// his own.
+TYPED_TEST(Units, ConstantsLeaveErrnoAlone) {
+  using T = TypeParam;
+  errno = 0;
+  for (int k = 1; k < 100; ++k) {
+    StatsTask<T> data(1, 100, SSStorageRows, [=](auto, auto) { return k * 0.1; });
+    for (const int id : {SSParamMean, SSParamRawMoment2, SSParamCentralMoment2, SSParamVariation}) data[id];
+    ASSERT_EQ(
+        data.basic(SSEstimateMean | SSEstimateRawMoment2 | SSEstimateCentralMoment2 | SSEstimateVariation,
+                   SSMethodRawMoments),
+        0);
+  }
+  EXPECT_EQ(errno, 0);
 }
 
 TYPED_TEST(Units, SkewnessAndCorrelation) {
