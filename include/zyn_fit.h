@@ -10,8 +10,8 @@
      zyn_df_kernel_DeleteTask(&task);
 
    A failure is a negative DFStatus. Where functions of the caller's take part, a positive answer of theirs
-   comes back as the status, so test for status < 0. Sites, limits, orders, cells
-   and results are not tested for null. */
+   comes back as the status, so test for status < 0. Sites, limits, orders, cells and results
+   are not tested for null. */
 #pragma once
 #include <stdint.h>
 

@@ -448,8 +448,8 @@ SSCompute _ebodSSPartialCovariance, _ebosSSPartialCovariance;
 /* SSParamParametrized gets a correlation matrix close to SSParamCorrelation, which may have negative
    eigenvalues, as when each correlation was estimated from other observations. Diagonals count as 1, but for
    that of a matrix packed by rows. Both matrices may be the same, unless a packed one would become a full
-   one. NaNs are refused: set the correlations of a variable that never changes to 0. The lifted
-   eigenvalues stay next to zero: in floats a matrix of 100 or more variables may have no Cholesky factor. */
+   one. NaNs are refused: set the correlations of a variable that never changes to 0. The lifted eigenvalues
+   stay next to zero: in floats a matrix of 100 or more variables may have no Cholesky factor. */
 SSCompute _ebodSSCorParametrization, _ebosSSCorParametrization;
 
 /* ---- Missing values ----
