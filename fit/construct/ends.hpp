@@ -11,8 +11,8 @@
 
 namespace fit {
 
-// What the derivatives at an end that is no knot and beside it add up to, times h' and D (or 1 and 2 on a
-// uniform partition). Short splines would wait for a call.
+// For an end that is no knot: h' times the derivative there plus D times d. On a uniform partition all is
+// divided by h. (Inlined, since short splines would wait for a call.)
 template <class T, bool uniform>
 [[gnu::always_inline]] inline T notAKnotSum(const Curve<T, uniform>& f, End end, T m, T m1) {
   if (uniform) return (5 * m + m1) * T(0.5);

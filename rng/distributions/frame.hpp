@@ -146,7 +146,8 @@ bool pays(std::int32_t n, P... parameters) {
 }
 
 // As `remembered`, for a SetUp(parameters) that is too large for the storage that each thread has of the
-// library. It is taken from there while use(setUp) draws: the callback of a stream may draw such numbers too.
+// library. While use(setUp) draws, the thread remembers none: the callback of a stream may draw such numbers
+// too, and would replace it.
 template <class SetUp, class P, class Use>
 std::int32_t withRemembered(const P& parameters, const Use& use) {
   struct Last {

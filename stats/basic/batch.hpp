@@ -113,7 +113,7 @@ class Batch {
                            : foldPowers<0, 2, T>);
   }
 
-  // Apart, like foldProducts, since short calls would pay for a larger frame of fold
+  // Inlined, this and foldProducts would give `fold` a larger frame, for which short calls pay.
   [[gnu::noinline]] void foldMany(std::int64_t first, std::int64_t end, const Running<T>& running,
                                   T* scratch) const {
     const T weight = running.weight(), *const weights = weights_ ? weights_ + first : nullptr;

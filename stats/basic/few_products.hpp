@@ -12,7 +12,7 @@ namespace stats {
 template <class T>
 class FewProducts {
  public:
-  // More variables of one observation are read sooner together.
+  // With more variables Deviations take less time, sooner where the values of an observation stand together.
   static bool serves(const Observations<const T>& x) { return x.p <= (x.variableStep == 1 ? 12 : 20); }
   static std::int64_t scratch(std::int64_t p) { return 2 * p * length(p) + room(p) * room(p) * width; }
 

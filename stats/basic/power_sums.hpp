@@ -69,8 +69,8 @@ class PowerSums {
       const T* const w = !weights ? nullptr : single ? weights + i : spread(weights + i, count, p);
       addRows<order, bytes>({x + i * p, w, count / each, each * p, single}, size);
     }
-    // What is too little for a row. Otherwise g++ finds no vectors, since each array might be part of
-    // another.
+    // Adds what is too little for a row. Without __restrict each array might be part of another, and g++
+    // would find no vectors.
     const auto addRest = [&](const T* __restrict x, const T* __restrict w, const T* __restrict points,
                              T* __restrict sums) __attribute__((always_inline)) {
       for (std::int64_t i = 0; i < (n - end) * p; ++i) {

@@ -130,7 +130,7 @@ TEST(Memory, IsNotHeldBack) {
   EXPECT_EQ(status, 0);
 }
 
-// Nor does a thread need some to learn that there is none, and to give back what others had.
+// A thread that has just begun learns that there is none, and can give back what others had.
 TEST(Memory, MayBeUsedUpWhenAThreadBegins) {
   const int status = statusOfFork([] {
     Buffer<char> block(100);

@@ -304,7 +304,7 @@ TEST(FitInterpolateLookUp, FineUniformPartition) {
   zyn_df_kernel_DeleteTask(&task);
 }
 
-// Far from 0 the roundings of its breakpoints exceed the usual tolerance.
+// Far from 0 the breakpoints of a uniform partition have larger roundings.
 TYPED_TEST(FitInterpolate, LookUpFarFromZero) {
   using T = TypeParam;
   const T first = sizeof(T) == sizeof(double) ? 1e6 : 1e4;

@@ -136,8 +136,7 @@ TEST(Counts, AreTheSameWhenParametersChangeAtEachCall) {
                   });
 }
 
-// Two probabilities that become the same float took each other's hat, but only if the thread had drawn such
-// numbers before.
+// Numbers depend on their stream alone, even where two probabilities become the same float.
 TEST(Binomial, DoesNotDependOnOtherStreams) {
   const std::pair p(0.77767812392037317, 0.77767813092803462);
   std::int32_t r, results[2][4];

@@ -131,8 +131,8 @@ TEST(Covariances, ManyValuesFarFromZero) {
   EXPECT_EQ(pooled[2], 0);
 }
 
-// Direct sums of floats lose digits twenty spreads from zero already, and farther away a running mean has too
-// few, too. The first observations of both lengths of groups have weights whose reciprocals are rounded.
+// Twenty spreads from zero direct sums of floats have lost digits already, and a million away a running mean
+// has too few as well. The first weights have rounded reciprocals, in short groups and in long ones.
 TEST(Covariances, FloatsFarFromZero) {
   std::mt19937 random(1);
   std::normal_distribution<double> normal;

@@ -45,6 +45,7 @@ struct FloatExp : Exp<F32> {  // for which subnormal parts that count as zeros e
 struct HighExp : FloatExp {
   static int special(Complex<float> z, Complex<float>& r) {
     const int status = FloatExp::special(z, r);
+    // Without an error nothing is compared: a NaN would raise a flag.
     return status == noError || (std::fabs(z.re) < 708.396f && std::fabs(z.im) <= 10000) ? noError : status;
   }
 };

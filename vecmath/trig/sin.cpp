@@ -41,7 +41,7 @@ struct SinFloatHA : SinFloat<SinFloatHA> {
 };
 
 // The others go by the sign of x itself: 0 - r² and all coefficients are such that -0 comes out as -0. The
-// sign of (-1)^n is given to r, so that only r and r² have to be kept for the end of the polynomial.
+// sign of (-1)^n mostly goes to r, so that only r and r² have to be kept for the end of the polynomial.
 struct SinFloatLA : SinFloat<SinFloatLA> {
   static F32 quick(F32 x) {
     const auto whole = nearest(timesInversePi(x));
