@@ -304,7 +304,7 @@ TEST(Poisson, ComesCloseWithVaryingMeans) {
   }
 }
 
-// A logarithm of 0 in a tail used to be a candidate far out that was accepted.
+// In a tail the logarithm of 0 makes a candidate far out, which must be refused.
 TEST(Poisson, HasNoOutliersFromZeros) {
   std::int32_t r[2];
   ASSERT_EQ(_eboiRngPoisson(0, Chosen::stream({0.999, 0, 0.2, 0.5, 0.2, 0.5}), 2, r, 50), 0);

@@ -99,7 +99,7 @@ TEST(Hypergeometric, RefusesWhatIsNoSample) {
         << population;
 }
 
-// A logarithm of 0 in a tail used to be a candidate far out that was accepted.
+// In a tail the logarithm of 0 makes a candidate far out, which must be refused.
 TEST(Hypergeometric, HasNoOutliersFromZeros) {
   for (const Sample& s :
        {Sample{1000, 200, 400}, {1000000, 200000, 400000}, {200000000, 80000000, 100000000}}) {
