@@ -28,16 +28,26 @@ class Accumulator {
     constexpr std::int64_t few = 200000;
     const bool isLong = members.count > longestPiece<T>, direct = !isLong && x_.n <= few;
     T* const origin = group.spare;
-    std::fill_n(origin, x_.p, T(0));
-    if (isLong)
-      addPieces(members, group, piece, scratch, origin);
-    else if (direct)
-      addDirectly(members, group, scratch);
-    else
-      addRunning(members, group, scratch);
-    if (!direct) multiplyMeans(group);
-    if (keepsDigits(members, group, direct, origin)) return;
-    group.clear(false);
+    bool far = false;
+    // Sums of floats often lose digits. The first 16 mostly tell, and add at most an eighth to the time.
+    if (sizeof(T) == sizeof(float) && group.products && members.count >= 128) {
+      const Groups::Members some{members.first, 16};
+      addDirectly(some, group, scratch);
+      far = !keepsDigits(some, group, true, origin);
+      group.clear(false);
+    }
+    if (!far) {
+      std::fill_n(origin, x_.p, T(0));
+      if (isLong)
+        addPieces(members, group, piece, scratch, origin);
+      else if (direct)
+        addDirectly(members, group, scratch);
+      else
+        addRunning(members, group, scratch);
+      if (!direct) multiplyMeans(group);
+      if (keepsDigits(members, group, direct, origin)) return;
+      group.clear(false);
+    }
     addPieces(members, group, piece, scratch, origin);
     for (std::int64_t j = 0; j < x_.p; ++j) group.moments[moment::mean][j] += origin[j];
     multiplyMeans(group);
@@ -145,6 +155,7 @@ class Accumulator {
     constexpr bool isDouble = sizeof(T) == sizeof(double);
     const T least = direct ? (isDouble ? 0x1p-20 : 0x1p-4) : (isDouble ? 0x1p-60 : 0x1p-26);
     bool kept = true;
+    std::fill_n(origin, x_.p, T(0));
     for (std::int64_t j = 0; group.products && j < x_.p; ++j) {
       T* const column = group.products + j * group.size;
       T& sum = group.moments[moment::mean][j];

@@ -131,14 +131,16 @@ TEST(Covariances, ManyValuesFarFromZero) {
   EXPECT_EQ(pooled[2], 0);
 }
 
-// Twenty spreads from zero direct sums of floats have lost digits already, and a million away a running mean
-// has too few as well. The first weights have rounded reciprocals, in short groups and in long ones.
+// Twenty spreads from zero direct sums of floats have lost digits already, and thousands away a running mean
+// has too few as well, above all of ascending values. The first weights have rounded reciprocals, in short
+// groups and in long ones.
 TEST(Covariances, FloatsFarFromZero) {
   std::mt19937 random(1);
   std::normal_distribution<double> normal;
-  for (const auto& [n, far] : {std::pair(4000, 20.0), {1000, 1e6}, {100'000, 1e6}}) {
+  for (const auto& [n, far] : {std::pair(4000, 20.0), {5000, 3000.0}, {1000, 1e6}, {100'000, 1e6}}) {
     StatsTask<float> data(2, n, SSStorageRows,
                           [&, far = far](auto j, auto) { return j ? 7.1 : far + normal(random); });
+    if (n == 5000) std::sort(&data(0, 0), &data(1, 0));
     double weights = 0, squares = 0, mean = 0, products = 0;
     for (int i = 0; i < n; ++i) {
       const double w = data.weights.emplace_back(0.7 + i % 7), x = data(0, i) - far, before = mean;
