@@ -150,7 +150,7 @@ class Accumulator {
 
   // False when a mean is so large beside the spread that direct sums have lost digits of it, or that the
   // drift of a running mean shows: it is a good origin then. A variable that never changes gets what belongs
-  // to it instead.
+  // to it instead. At these thresholds about five digits of floats are right, and nine of doubles.
   bool keepsDigits(Groups::Members members, const Running<T>& group, bool direct, T* origin) const {
     constexpr bool isDouble = sizeof(T) == sizeof(double);
     const T least = direct ? (isDouble ? 0x1p-20 : 0x1p-4) : (isDouble ? 0x1p-60 : 0x1p-26);

@@ -24,7 +24,7 @@ struct Weighted {
 };
 
 // Sums are doubles for floats too. Thirds and tenths are rounded, and so are their sums: what they miss the
-// target by counts as nothing.
+// target by counts as nothing, but the less the nearer it is to an end, where light values must count.
 template <class T>
 class WeightedQuantile {
  public:

@@ -101,6 +101,7 @@ std::int32_t estimate(const Usable<T>& usable, const RobustParams& params, const
   const std::int32_t status = startRobustly(usable.x, services, mean, covariance);
   return status ? status : iterate(usable, params, services, mean, covariance);
 }
+
 std::int32_t estimateInDoubles(const Usable<float>& usable, const RobustParams& params,
                                const zyn_threading* services, float* mean, float* covariance) {
   const std::int64_t p = usable.x.p;

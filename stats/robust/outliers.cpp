@@ -197,7 +197,8 @@ class Search {
     select(keys, 0, x_.n, count - 1);
     return chooseUpTo(valueOf<T>(keys[count - 1]));
   }
-  // Also those that are only by rounding farther off, as 0.1 is from 0.2 than 0.3.
+  // Also those that are only by rounding farther off, as 0.1 is from 0.2 than 0.3. Distances of values far
+  // from zero have fewer digits than these, hence the room.
   std::int64_t chooseUpTo(T distance) const {
     const T rounding = areFloats_ ? 0x1p-13 : 0x1p-28;
     return chooseWithin(std::nextafter(distance + distance * rounding, most), 0, x_.n);

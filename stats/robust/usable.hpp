@@ -12,10 +12,11 @@ class Usable {
  public:
   Observations<const T> x;  // the caller's own as long as nothing is amiss
   const T* weights;         // of these observations, or null
-  const bool areFloats;     // to the caller
+  const bool areFloats;     // the caller's values, whatever T is
 
   // Tests false without memory.
   Usable(const Observations<const T>& all, const T* weights);
+  // The same observations in another type. The way back to the caller's places and units stays with `other`.
   template <class U>
   explicit Usable(const Usable<U>& other);
   explicit operator bool() const { return complete_; }

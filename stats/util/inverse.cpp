@@ -119,10 +119,11 @@ std::int32_t invertInUnits(std::int64_t p, T* c, bool ofFloats, std::int64_t* ra
     if (units[j] == 0) c[j + j * p] = 1;
   if (const std::int32_t status = findEigenvalues(p, c, eigenvalues)) return status;
 
+  // The rounding errors of distances are divided by the least eigenvalue: of floats this leaves 14 bits.
   if (sizeof(T) == sizeof(float) && eigenvalues[0] < T(0x1p-10)) return needsDoubles;
-  // Where variables follow from others, rounding leaves tiny eigenvalues of either sign, by which distances,
-  // with rounding errors of their own, would be divided. A little more on the diagonal covers them. Whoever
-  // breaks such a rule is far out all the same.
+  // Where variables follow from others, rounding leaves tiny eigenvalues of either sign. A little more on the
+  // diagonal covers them, and leaves 17 bits of distances; more for data that were rounded to floats before.
+  // Whoever breaks such a rule is far out all the same.
   const T rounding = ofFloats ? 0x1p-24 : 0x1p-36;
   const T least = std::max(rounding * end[-1], -2 * eigenvalues[0]);
   const T* const usable = std::find_if(eigenvalues, end, [=](T value) { return value > least; });

@@ -16,8 +16,7 @@ std::int32_t invert(std::int64_t p, T* covariance);
 // whose own rounding counts as nothing.
 template <class T>
 std::int32_t invertInUnits(std::int64_t p, T* covariance, bool ofFloats, std::int64_t* rank = nullptr);
-// What it answers for floats where a variable nearly follows from others: their covariance has too few
-// digits.
+// Its answer for a covariance in floats that has too few digits, since a variable nearly follows from others
 constexpr std::int32_t needsDoubles = 1;
 
 }  // namespace stats
