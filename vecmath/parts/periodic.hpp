@@ -158,7 +158,8 @@ Whole<V> nearest(V x) {
   const V bits = x + constant<T(wholeShifter<V>)>;
   return {bits - constant<T(wholeShifter<V>)>, bits};
 }
-// n - 1/2. Wide vectors do that in one step: no number holds shifter + 1/2, but two factors do.
+// n - 1/2. Wide vectors subtract shifter + 1/2 from `bits` in one step: no number holds that sum, but it is
+// the product of two.
 template <class V>
 V lessHalf(const Whole<V>& n) {
   using T = typename Lanes<V>::Element;
@@ -193,10 +194,10 @@ V withoutMultiple(V x, V n) {
     return withoutMultiple<more...>(lessExact(x, n, constant<part>), n);
 }
 
-// The same for the n nearest to x / (part + ...), a whole number. Then the second difference is exact as
-// well, and wide vectors subtract two parts in one step.
+// The same where n is the integer nearest to x / (part + ...). Then the second difference is exact as well,
+// and wide vectors subtract the first two parts in one step: no digit of their sum is lost.
 template <auto first, auto second, auto... more, class V>
-V withoutWhole(V x, V n) {
+V withoutNearest(V x, V n) {
 #if VECTOR_BYTES == 16
   return withoutMultiple<first, second, more...>(x, n);
 #else

@@ -45,7 +45,7 @@ struct SinFloatHA : SinFloat<SinFloatHA> {
 struct SinFloatLA : SinFloat<SinFloatLA> {
   static F32 quick(F32 x) {
     const auto whole = nearest(timesInversePi(x));
-    const F32 r = withoutWhole<0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(x, whole.n);
+    const F32 r = withoutNearest<0x1.92p1f, 0x1.fb4p-11f, 0x1.444p-23f, 0x1.68c234p-38f>(x, whole.n);
     const F32 z = lessExact(F32{}, r, r), s = alternate(r, whole);
     const F32 p = horner<0x1.55554cp-3f, 0x1.110eccp-7f, 0x1.9f6ffep-13f, 0x1.5dbdfp-19f>(z);
     return s + (z * p) * s;
@@ -57,7 +57,7 @@ struct SinFloatLA : SinFloat<SinFloatLA> {
 struct SinFloatEP : SinFloat<SinFloatEP> {
   static F32 quick(F32 x) {
     const auto whole = nearest(timesInversePi(x));
-    const F32 r = withoutWhole<0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(x, whole.n), square = r * r;
+    const F32 r = withoutNearest<0x1.92p1f, 0x1.fb4p-11f, 0x1.4442d2p-23f>(x, whole.n), square = r * r;
     const F32 p = lessExact(F32{}, square, horner<0x1.53ce5ep-3f, -0x1.f08a48p-8f>(square));
     return alternate(constant<0x1.fff0f8p-1f> * r + r * p, whole);
   }
@@ -83,7 +83,7 @@ struct SinDoubleLA : SinDouble<SinDoubleLA> {
   static F64 quick(F64 x) {
     const auto whole = nearest(timesInversePi(x));
     const F64 r =
-        withoutWhole<0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(x, whole.n);
+        withoutNearest<0x1.921fb4p1, 0x1.4442dp-23, 0x1.846988p-47, 0x1.8cc51701b839ap-71>(x, whole.n);
     const F64 z = lessExact(F64{}, r, r), s = alternate(r, whole);
     const F64 p =
         horner<0x1.55555555554a8p-3, 0x1.111111110a573p-7, 0x1.a01a019a659ddp-13, 0x1.71de3806add1ap-19,
@@ -95,7 +95,7 @@ struct SinDoubleLA : SinDouble<SinDoubleLA> {
 struct SinDoubleEP : SinDouble<SinDoubleEP> {
   static F64 quick(F64 x) {
     const auto whole = nearest(timesInversePi(x));
-    const F64 r = withoutWhole<0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(x, whole.n);
+    const F64 r = withoutNearest<0x1.921fb4p1, 0x1.4442dp-23, 0x1.8469898cc517p-47>(x, whole.n);
     const F64 z = lessExact(F64{}, r, r), s = alternate(r, whole);
     const F64 p =
         horner<0x1.55554ad3eaf1fp-3, 0x1.110ea968a0185p-7, 0x1.9f67d9395d587p-13, 0x1.5d4567512bbd5p-19>(z);

@@ -50,7 +50,7 @@ struct TanFloatLA : TanFloat<TanFloatLA> {
   }
   static F32 quick(F32 x) {
     const auto whole = nearest(abs(x) * constant<0x1.45f306p-1f>);
-    const F32 r = withoutWhole<0x1.92p0f, 0x1.fb4p-12f, 0x1.444p-24f, 0x1.68c234p-39f>(abs(x), whole.n),
+    const F32 r = withoutNearest<0x1.92p0f, 0x1.fb4p-12f, 0x1.444p-24f, 0x1.68c234p-39f>(abs(x), whole.n),
               z = r * r;
     const F32 p = r * horner<0x1.fffff8p-1f, -0x1.886768p-4f>(z);
     const F32 q = horner<0x1.fffff8p-1f, -0x1.b76f56p-2f, 0x1.3e66d6p-7f>(z);
@@ -112,7 +112,8 @@ struct TanDoubleLA : TanDoubleQuotient<TanDoubleLA> {
 struct TanDoubleEP : TanDoubleQuotient<TanDoubleEP> {
   static F64 quick(F64 x) {
     const auto whole = nearest(abs(x) * constant<0x1.45f306dc9c883p-1>);
-    const F64 r = withoutWhole<0x1.921fb4p0, 0x1.4442dp-24, 0x1.8469898cc517p-48>(abs(x), whole.n), z = r * r;
+    const F64 r = withoutNearest<0x1.921fb4p0, 0x1.4442dp-24, 0x1.8469898cc517p-48>(abs(x), whole.n),
+              z = r * r;
     const F64 p = horner<0x1.27e949512aa02p0, -0x1.079ff5bf6a4dfp-3, 0x1.45c936ed9193ap-10>(z) * r;
     const F64 q = horner<0x1.27e949510e8dep0, -0x1.072e2e400ec37p-1, 0x1.2e825cc67d22p-6>(z);
     return flipSign(alternate(quotient(p, q, odd(whole)), whole), x);
