@@ -298,7 +298,7 @@ template <class C>
 unsigned raised(void (*function)(int, const C*, C*), C z) {
   _mm_setcsr(0x1F80);
   function(1, &z, &z);
-  const unsigned flags = _mm_getcsr() & 0x1D;  // those of inexact results and subnormal arguments may be up
+  const unsigned flags = _mm_getcsr() & 0x1F;  // that of inexact results may be up
   _mm_setcsr(0x1F80);
   return flags;
 }
@@ -321,7 +321,7 @@ TEST(ComplexFunctions, FlagOfInvalid) {
 // A subnormal result has underflown, also where it equals the argument.
 TEST(ComplexFunctions, FlagOfUnderflow) {
   for (const auto function : {_arqzSin, _arqzAsin, _arqzAsinh, _arqzAtan, _arqzAtanh})
-    EXPECT_EQ(raised(function, {0x1p-1060, 0}), 16u);
+    EXPECT_EQ(raised(function, {0x1p-1060, 0}) & ~2u, 16u);  // that of subnormal arguments may be up too
 }
 
 // ---- Special values, the same in every accuracy ----
