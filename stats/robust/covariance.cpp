@@ -8,6 +8,7 @@
 #include "stats/order/select.hpp"
 #include "stats/robust/biweight.hpp"
 #include "stats/robust/distances.hpp"
+#include "stats/robust/scatter.hpp"
 #include "stats/robust/start.hpp"
 #include "stats/robust/usable.hpp"
 #include "stats/util/inverse.hpp"
@@ -44,38 +45,54 @@ WIDEST T weigh(T* distances, std::int64_t n, T scale, T inner, T width, T* weigh
   });
 }
 
+// The weighted mean, and `factor` times the sum of the weighted products of deviations from it.
+// SSStatusTooManyOutliers when there are no two observations with a weight.
 template <class T>
-std::int32_t iterate(const Usable<T>& usable, const RobustParams& params, const zyn_threading* services,
-                     T* mean, T* covariance) {
+std::int32_t estimate(const Observations<const T>& x, const T* weights, T factor,
+                      const zyn_threading* services, T* mean, T* covariance) {
+  T sums[2];
+  if (const std::int32_t status = estimateScatter(x, weights, services, mean, covariance, sums))
+    return status;
+  if (!(sums[0] - sums[1] / sums[0] > 0)) return SSStatusTooManyOutliers;
+  for (std::int64_t k = 0; k < x.p * x.p; ++k) covariance[k] *= factor;
+  return SSStatusOk;
+}
+
+template <class T>
+std::int32_t iterate(const Usable<T>& usable, const RobustStart& start, const RobustParams& params,
+                     const zyn_threading* services, T* mean, T* covariance) {
   const Observations<const T>& x = usable.x;
   const std::int64_t p = x.p, n = x.n, threads = threadsFor(p * n, services);
+  const Buffer<T> inverse(p * p), first(p), distances(n), weights(n);
+  const Buffer<Key<T>> keys(n);
+  if (!inverse || !first || !distances || !weights || !keys) return SSStatusNoMemory;
+  std::copy_n(start.members.data(), n, weights.data());
+  const std::int64_t members = std::count(start.members.data(), start.members.data() + n, 1);
+  std::int32_t status = estimate(x, weights.data(), T(1) / members, services, mean, covariance);
+  if (status) return status;
   // Variables that never change or follow from others add nothing to distances. Nor do those of which most
   // values are the same: they would be constant in one round and not in the next, for ever.
-  std::int64_t rank;
-  const Buffer<T> inverse(p * p), first(p);
-  if (!inverse || !first) return SSStatusNoMemory;
-  for (std::int64_t j = 0; j < p; ++j) first[j] = covariance[j + j * p];
+  for (std::int64_t j = 0; j < p; ++j) first[j] = start.varies[j] ? covariance[j + j * p] : 0;
   const auto invert = [&](std::int64_t* rank) {
     for (std::int64_t k = 0; k < p; ++k)
       for (std::int64_t j = 0; j < p; ++j)
         inverse[j + k * p] = first[j] == 0 || first[k] == 0 ? 0 : covariance[j + k * p];
     return invertInUnits(p, inverse.data(), usable.areFloats, rank);
   };
-  if (const std::int32_t status = invert(&rank)) return status;
+  std::int64_t rank;
+  status = invert(&rank);
+  if (status) return status;
   const Biweight biweight = fitBiweight(rank, params.breakdown, params.rejection);
   const T inner = biweight.inner, width = biweight.width;
   // Distances are scaled so that the one of this rank, next to their median, is what it is for normal data.
   const std::int64_t middle = (p + n + 1) / 2;
   const T quantile = std::sqrt(__ebodChi2ICDF(rank, static_cast<double>(middle) / (n + 1)));
-  const Buffer<T> distances(n), weights(n);
-  const Buffer<Key<T>> keys(n);
-  if (!distances || !weights || !keys) return SSStatusNoMemory;
-  std::fill_n(weights.data(), n, T(1));
 
+  std::fill_n(weights.data(), n, T(1));
   const double accuracy = params.accuracy;
   double change = 2 * accuracy * accuracy;
   for (std::int64_t k = 0; k < params.iterations && change > accuracy * accuracy; ++k) {
-    std::int32_t status = k > 0 ? invert(nullptr) : std::int32_t{SSStatusOk};
+    if (k > 0) status = invert(nullptr);
     if (!status)
       status = measureAll(x, {mean, inverse.data()}, threads, services, distances.data(),
                           [&](std::int64_t first, std::int64_t end) {
@@ -89,26 +106,20 @@ std::int32_t iterate(const Usable<T>& usable, const RobustParams& params, const 
       const T square = weights[i] * (distances[i] * distances[i]);
       return weights[i] > 0 ? square : 0;  // without a weight the distance may be infinite
     });
-    status = estimateRobustly(x, weights.data(), rank / squares, services, mean, covariance);
+    status = estimate(x, weights.data(), rank / squares, services, mean, covariance);
     if (status) return status;
   }
   return SSStatusOk;
 }
 
-template <class T>
-std::int32_t estimate(const Usable<T>& usable, const RobustParams& params, const zyn_threading* services,
-                      T* mean, T* covariance) {
-  const std::int32_t status = startRobustly(usable.x, services, mean, covariance);
-  return status ? status : iterate(usable, params, services, mean, covariance);
-}
-
-std::int32_t estimateInDoubles(const Usable<float>& usable, const RobustParams& params,
-                               const zyn_threading* services, float* mean, float* covariance) {
+std::int32_t iterateInDoubles(const Usable<float>& usable, const RobustStart& start,
+                              const RobustParams& params, const zyn_threading* services, float* mean,
+                              float* covariance) {
   const std::int64_t p = usable.x.p;
   const Usable<double> doubles(usable);
   const Buffer<double> means(p), covariances(p * p);
   if (!doubles || !means || !covariances) return SSStatusNoMemory;
-  const std::int32_t status = estimate(doubles, params, services, means.data(), covariances.data());
+  const std::int32_t status = iterate(doubles, start, params, services, means.data(), covariances.data());
   std::copy_n(means.data(), p, mean);
   std::copy_n(covariances.data(), p * p, covariance);
   return status;
@@ -130,15 +141,17 @@ std::int32_t robustCovariance(const SSTask* task, std::uint64_t methods, const z
 
   const Usable<T> usable(observationsOf<T>(*task, exact), nullptr);
   const Observations<const T>& x = usable.x;
+  const RobustStart start(p, x.n);
   const Buffer<T> mean(p), covariance(p * p);
-  if (!usable || !mean || !covariance) return SSStatusNoMemory;
+  if (!usable || !start || !mean || !covariance) return SSStatusNoMemory;
   if (x.n <= 2 * p) return SSStatusTooManyOutliers;
   const RobustParams params(task->values<const T>(SSParamRobustParams),
                             task->integers(SSParamRobustParamCount), T(p), T(x.n));
-  std::int32_t status = estimate(usable, params, services, mean.data(), covariance.data());
+  std::int32_t status = startRobustly(x, services, start);
+  if (!status) status = iterate(usable, start, params, services, mean.data(), covariance.data());
   if constexpr (std::is_same_v<T, float>)
     if (status == needsDoubles)
-      status = estimateInDoubles(usable, params, services, mean.data(), covariance.data());
+      status = iterateInDoubles(usable, start, params, services, mean.data(), covariance.data());
   if (status) return status;
   T* const means = task->values<T>(SSParamRobustMean);
   for (std::int64_t j = 0; j < p; ++j) means[j] = usable.mean(mean[j], j);

@@ -72,28 +72,26 @@ WIDEST std::int64_t choose(const T* distances, std::int64_t n, T bound, const T*
 template <class T>
 class Search {
  public:
-  Search(const Usable<T>& usable, const zyn_threading* services, T* members)
+  // `members` has the first subset, of that size; without one the search begins by itself.
+  Search(const Usable<T>& usable, const zyn_threading* services, T* members, std::int64_t size = 0)
       : x_(usable.x),
         weights_(usable.weights),
         areFloats_(usable.areFloats),
         services_(services),
         threads_(threadsFor(x_.p * x_.n, services)),
         members_(members),
+        size_(size),
         center_(x_.p),
         scatter_(x_.p * x_.p),
         distances_(x_.n),
         keys_(x_.n) {}
   explicit operator bool() const { return center_ && scatter_ && distances_ && keys_; }
 
-  std::int32_t run(const OutlierParams& params) {
-    const auto nothing = [](std::int64_t, std::int64_t) {};
-    if (const std::int32_t status =
-            params.start == startMahalanobis ? measureFromMean(weights_, nothing) : measureFromMedian())
-      return status;
-    std::int64_t size = chooseClosest(5 * x_.p);
-    // Of data with few different values the closest may all be the same, and tell nothing of a spread.
-    if (const T distance = distanceOfChanges(); distance > 0) size = chooseUpTo(distance);
+  std::int64_t size() const { return size_; }
 
+  std::int32_t run(const OutlierParams& params) {
+    if (size_ == 0)
+      if (const std::int32_t status = begin(params.start)) return status;
     const T p = x_.p, n = x_.n, h = (1 + p + n) * T(0.5);
     const T chi = std::sqrt(static_cast<T>(__ebodChi2ICDF(x_.p, 1 - params.alpha)));
     const T correction = ((1 + p) / (n - p) + 1) + 2 / ((n - 1) - 3 * p);
@@ -102,25 +100,25 @@ class Search {
     Circle circle(params.beta);
     for (int tries = 0; tries < patience; ++tries) {
       if (tries > 0 && membersAreEqual()) break;  // whoever has other values is far out
-      const T before = size, bound = (std::max(T(0), (h - before) / (h + before)) + correction) * chi;
+      const T before = size_, bound = (std::max(T(0), (h - before) / (h + before)) + correction) * chi;
       std::atomic<std::int64_t> within = 0;
       if (const std::int32_t status = measureFromMean(members_, [&](std::int64_t first, std::int64_t end) {
             within += chooseWithin(bound, first, end);
           }))
         return status;
-      size = within;
-      if (size >= x_.n) break;
-      if (std::fabs(size - before) / before >= params.beta) {
-        if (circle.atLargest(size)) break;
+      size_ = within;
+      if (size_ >= x_.n) break;
+      if (std::fabs(size_ - before) / before >= params.beta) {
+        if (circle.atLargest(size_)) break;
         continue;
       }
       // Few members may by chance lie so close together that they find nobody else. Since most observations
       // are no outliers, the search then goes on from a little more than half of them.
-      if (widened || size >= x_.n / 2) break;
+      if (widened || size_ >= x_.n / 2) break;
       widened = true;
-      size = chooseClosest(std::max((x_.n + x_.p + 1) / 2, x_.n * 11 / 20));
+      size_ = chooseClosest(std::max((x_.n + x_.p + 1) / 2, x_.n * 11 / 20));
     }
-    return size > 4 * x_.p ? SSStatusOk : SSStatusTooManyOutliers;
+    return size_ > 4 * x_.p ? SSStatusOk : SSStatusTooManyOutliers;
   }
 
  private:
@@ -131,10 +129,22 @@ class Search {
   const zyn_threading* const services_;
   const std::int64_t threads_;
   T* const members_;
+  std::int64_t size_;  // of the subset
   const Buffer<T> center_, scatter_, distances_;
   const Buffer<Key<T>> keys_;
 
   T weight(std::int64_t i) const { return weights_ ? weights_[i] : 1; }
+
+  std::int32_t begin(int start) {
+    const auto nothing = [](std::int64_t, std::int64_t) {};
+    if (const std::int32_t status =
+            start == startMahalanobis ? measureFromMean(weights_, nothing) : measureFromMedian())
+      return status;
+    size_ = chooseClosest(5 * x_.p);
+    // Of data with few different values the closest may all be the same, and tell nothing of a spread.
+    if (const T distance = distanceOfChanges(); distance > 0) size_ = chooseUpTo(distance);
+    return SSStatusOk;
+  }
 
   // All distances, by the mean and covariance of observations with these weights
   template <class F>
@@ -237,12 +247,14 @@ class Search {
   }
 };
 
+// From the subset at which floats had too few digits
 std::int32_t searchInDoubles(const Usable<float>& usable, const OutlierParams& params,
-                             const zyn_threading* services, float* members) {
+                             const zyn_threading* services, float* members, std::int64_t size) {
   const Usable<double> doubles(usable);
   const Buffer<double> found(usable.x.n);
   if (!doubles || !found) return SSStatusNoMemory;
-  Search<double> search(doubles, services, found.data());
+  std::copy_n(members, usable.x.n, found.data());
+  Search<double> search(doubles, services, found.data(), size);
   if (!search) return SSStatusNoMemory;
   const std::int32_t status = search.run(params);
   std::copy_n(found.data(), usable.x.n, members);
@@ -271,7 +283,7 @@ std::int32_t detectOutliers(const SSTask* task, std::uint64_t methods, const zyn
   const bool enough = usable.x.n / 5 >= p;
   std::int32_t status = enough ? search.run(params) : std::int32_t{SSStatusTooManyOutliers};
   if constexpr (std::is_same_v<T, float>)
-    if (status == needsDoubles) status = searchInDoubles(usable, params, services, members);
+    if (status == needsDoubles) status = searchInDoubles(usable, params, services, members, search.size());
   usable.spread(members);
   return status;
 }

@@ -4,7 +4,7 @@
 //
 // The eigenvectors of all these are directions that outliers hardly turn. Along each of them every
 // observation has a distance from a robust location, by a robust scale; those whose squares sum up to less
-// than a multiple of the median get weight 1, the others 0.
+// than a multiple of the median are members of the start.
 #include "stats/robust/start.hpp"
 
 #include <cmath>
@@ -14,6 +14,7 @@
 #include "stats/common/linear_algebra.hpp"
 #include "stats/common/sum.hpp"
 #include "stats/order/medians.hpp"
+#include "stats/robust/distances.hpp"
 
 namespace stats {
 namespace {
@@ -51,9 +52,9 @@ Tau<T> estimateTau(const T* values, std::int64_t n, Key<T>* keys) {
 }
 
 template <class T>
-class Start {
+class Search {
  public:
-  Start(const Observations<const T>& x, const zyn_threading* services)
+  Search(const Observations<const T>& x, const zyn_threading* services)
       : x_(x),
         services_(services),
         threads_(
@@ -68,21 +69,17 @@ class Start {
     return standard_ && keys_ && values_ && squares_ && directions_ && inverseScales_;
   }
 
-  std::int32_t run(T* mean, T* covariance) const {
+  std::int32_t run(const RobustStart& start) const {
     standardize();
     if (const std::int32_t status = findDirections()) return status;
     addSquares();
-    T* const weights = squares_.data();
-    const T middle = median<T>(keys_.data(), x_.n, [=](std::int64_t i) { return weights[i]; });
+    const T* const squares = squares_.data();
+    const T middle = median<T>(keys_.data(), x_.n, [=](std::int64_t i) { return squares[i]; });
     const double p = x_.p;
     const T bound = middle * static_cast<T>(__ebodChi2ICDF(p, 0.9)) / static_cast<T>(__ebodChi2ICDF(p, 0.5));
-    std::int64_t count = 0;
-    for (std::int64_t i = 0; i < x_.n; ++i) count += weights[i] = weights[i] < bound;
-    const std::int32_t status = estimateRobustly(x_, weights, T(1) / count, services_, mean, covariance);
-    for (std::int64_t j = 0; j < x_.p; ++j)
-      if (inverseScales_[j] == 0)
-        for (std::int64_t k = 0; k < x_.p; ++k) covariance[j + k * x_.p] = covariance[k + j * x_.p] = 0;
-    return status;
+    for (std::int64_t i = 0; i < x_.n; ++i) start.members[i] = squares[i] < bound;
+    for (std::int64_t j = 0; j < x_.p; ++j) start.varies[j] = inverseScales_[j] > 0;
+    return SSStatusOk;
   }
 
  private:
@@ -168,13 +165,14 @@ class Start {
 }  // namespace
 
 template <class T>
-std::int32_t startRobustly(const Observations<const T>& x, const zyn_threading* services, T* mean,
-                           T* covariance) {
-  const Start<T> start(x, services);
-  return start ? start.run(mean, covariance) : std::int32_t{SSStatusNoMemory};
+std::int32_t startRobustly(const Observations<const T>& x, const zyn_threading* services,
+                           const RobustStart& start) {
+  const Search<T> search(x, services);
+  return search ? search.run(start) : std::int32_t{SSStatusNoMemory};
 }
-template std::int32_t startRobustly(const Observations<const double>&, const zyn_threading*, double*,
-                                    double*);
-template std::int32_t startRobustly(const Observations<const float>&, const zyn_threading*, float*, float*);
+template std::int32_t startRobustly(const Observations<const double>&, const zyn_threading*,
+                                    const RobustStart&);
+template std::int32_t startRobustly(const Observations<const float>&, const zyn_threading*,
+                                    const RobustStart&);
 
 }  // namespace stats
