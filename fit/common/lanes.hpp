@@ -14,6 +14,10 @@ inline constexpr int lanes<float> = 1;
 template <>
 inline constexpr int lanes<double> = 1;
 
+// The type of the numbers in V.
+template <class V>
+using Number = std::conditional_t<std::is_same_v<V, float> || std::is_same_v<V, F32>, float, double>;
+
 // The names of common/simd.hpp for single numbers.
 using ::abs, ::gather, ::load, ::max, ::min, ::select, ::store, ::withSignOf;
 using std::abs;
@@ -34,6 +38,20 @@ template <class V, class T>
 V load(const T* p) {
   V v;
   std::memcpy(&v, p, sizeof v);
+  return v;
+}
+
+// Points to a number that all lanes get.
+template <class T>
+struct Shared {
+  const T* p;
+  Shared operator+(std::int64_t i) const { return {p + i}; }
+  T operator[](std::int64_t i) const { return p[i]; }
+};
+template <class V, class T>
+V load(Shared<T> number) {
+  V v;
+  gather([=](int) { return number[0]; }, v);
   return v;
 }
 

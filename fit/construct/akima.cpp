@@ -22,13 +22,13 @@ struct Akima {
   template <Order order, class V, class T, bool uniform>
   static V derivative(const Curve<T, uniform>&, std::int64_t i, Window<T> m) {
     const V m0 = load<V>(m + i - 2), m1 = load<V>(m + i - 1), m2 = load<V>(m + i), m3 = load<V>(m + i + 1);
-    return weighted<order, T>(abs(m3 - m2), m1, abs(m1 - m0), m2);
+    return weighted<order, Number<T>>(abs(m3 - m2), m1, abs(m1 - m0), m2);
   }
 
   template <class T, bool uniform>
   static T seam(const Curve<T, uniform>& f, End end, T m, T m1) {
     const T across = f.slopeAcross(end.other().cell(0)), across1 = f.slopeAcross(end.other().cell(1));
-    return weighted<Order::alone, T>(abs(m1 - m), across, abs(across - across1), m);
+    return weighted<Order::alone, Number<T>>(abs(m1 - m), across, abs(across - across1), m);
   }
 
  private:

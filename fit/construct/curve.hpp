@@ -1,4 +1,5 @@
 // One function on its partition, as the constructions see it. V is a number or a vector of neighbouring ones.
+// Where T itself is a vector, it holds a number of each of several functions side by side.
 #pragma once
 #include "fit/common/series.hpp"
 #include "fit/construct/cells.hpp"
@@ -34,8 +35,8 @@ inline Condition condition(std::int64_t bc_type, End end) {
 }
 
 // The length of cell i, or of as many from there on as V holds; h is the step of a uniform partition.
-template <class V, bool uniform, class T>
-V cellLength(const T* x, T h, std::int64_t i) {
+template <class V, bool uniform>
+V cellLength(auto x, auto h, std::int64_t i) {
   if constexpr (uniform)
     return V{} + h;
   else
@@ -44,27 +45,32 @@ V cellLength(const T* x, T h, std::int64_t i) {
 
 template <class T, bool uniform>
 struct Curve {
+  static constexpr bool alone = lanes<T> == 1;
+  using N = Number<T>;
+  using Given = std::conditional_t<alone, const N*, Shared<N>>;
+
   std::int64_t nx;
-  const T* x;
-  const T* ic;
-  const T* bc;
+  Given x, ic, bc;
   std::int64_t bc_type;
-  T h, r;  // the step of a uniform partition, and its reciprocal
-  T* c;    // the coefficients
+  N h, r;                                      // the step of a uniform partition, and its reciprocal
+  Given inverse;                               // of the listed lengths, which functions side by side share
+  std::conditional_t<alone, N*, Places<N>> c;  // the coefficients
   Series<T> values;
   Window<const T> y;  // the same side by side, as far as the cells at hand need them
 
-  Curve(const DFTask& task, std::int64_t j)
+  explicit Curve(const DFTask& task)
       : nx(task.nx),
-        x(static_cast<const T*>(task.x)),
-        ic(static_cast<const T*>(task.ic)),
-        bc(static_cast<const T*>(task.bc)),
+        x{static_cast<const N*>(task.x)},
+        ic{static_cast<const N*>(task.ic)},
+        bc{static_cast<const N*>(task.bc)},
         bc_type(task.bc_type),
-        h(uniform ? (x[1] - x[0]) / T(nx - 1) : 0),
-        r(uniform ? 1 / h : 0),
-        c(static_cast<T*>(task.coeffs[j])),
-        values(series<T>(task, j)),
-        y{values.values, 0} {}
+        h(uniform ? (x[1] - x[0]) / N(nx - 1) : 0),
+        r(uniform ? 1 / h : 0) {}
+  Curve(const DFTask& task, std::int64_t j) : Curve(task) {
+    c = static_cast<T*>(task.coeffs[j]);
+    values = series<T>(task, j);
+    y = {values.values, 0};
+  }
 
   template <class V>
   V length(std::int64_t i) const {
@@ -74,15 +80,17 @@ struct Curve {
   V reciprocal(std::int64_t i) const {
     if constexpr (uniform)
       return V{} + r;
+    else if constexpr (!alone)
+      return load<V>(inverse + i);
     else
       return 1 / length<V>(i);
   }
   // The length of the two cells at an end.
   T lengthOfTwo(End end) const {
-    if constexpr (uniform) return 2 * h;
-    return end.left ? x[2] - x[0] : x[nx - 1] - x[nx - 3];
+    const Given first = x + (end.left ? 0 : nx - 3);
+    return uniform ? T{} + 2 * h : load<T>(first + 2) - load<T>(first);
   }
-  T given(End end) const { return bc[end.left ? 0 : 1]; }
+  T given(End end) const { return load<T>(bc + (end.left ? 0 : 1)); }
   // The slope of any cell, which may lie at the other end of a periodic function.
   T slopeAcross(std::int64_t i) const {
     const T difference = values[i + 1] - values[i];

@@ -15,7 +15,7 @@ namespace fit {
 // divided by h. (Inlined, since short splines would wait for a call.)
 template <class T, bool uniform>
 [[gnu::always_inline]] inline T notAKnotSum(const Curve<T, uniform>& f, End end, T m, T m1) {
-  if (uniform) return (5 * m + m1) * T(0.5);
+  if (uniform) return (5 * m + m1) * Number<T>(0.5);
   const T h = f.template length<T>(end.cell(0)), h1 = f.template length<T>(end.cell(1));
   const T both = f.lengthOfTwo(end);
   return (h * h * m1 + (h + 2 * both) * h1 * m) / both;
@@ -31,17 +31,17 @@ T endSlope(const Curve<T, uniform>& f, End end, Window<T> slopes, T d) {
       return (sum - d * f.lengthOfTwo(end)) / f.template length<T>(end.cell(1));
     }
     case Condition::free:
-      return T(1.5) * m - T(0.5) * d;
+      return Number<T>(1.5) * m - Number<T>(0.5) * d;
     case Condition::slope:
       return f.given(end);
     case Condition::curvature: {
       const T change = uniform ? f.given(end) / f.r : f.template length<T>(end.cell(0)) * f.given(end);
-      return (T(1.5) * m + T(end.left ? -0.25 : 0.25) * change) - T(0.5) * d;
+      return (Number<T>(1.5) * m + Number<T>(end.left ? -0.25 : 0.25) * change) - Number<T>(0.5) * d;
     }
     case Condition::periodic:
       return Kind::seam(f, end, m, m1);
     default:
-      return (3 * m - m1) * T(0.5);
+      return (3 * m - m1) * Number<T>(0.5);
   }
 }
 

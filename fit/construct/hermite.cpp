@@ -20,12 +20,12 @@ struct Hermite {
 
   template <Order, class V, class T, bool uniform>
   static V derivative(const Curve<T, uniform>& f, std::int64_t i, Window<T>) {
-    return load<V>(f.ic + i - 1);
+    return load<V>(f.ic + (i - 1));
   }
 
   template <class T, bool uniform>
   static T seam(const Curve<T, uniform>& f, End, T, T) {
-    return f.bc[0];
+    return load<T>(f.bc);
   }
 };
 

@@ -29,6 +29,7 @@ enum class Order { alone, chunk };
 
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
 inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
+inline constexpr std::int64_t fewAbreast = 32;    // breakpoints of functions that are worked side by side
 
 struct Chunks {  // the cells from begin to end
   std::int64_t begin, end;
@@ -36,8 +37,8 @@ struct Chunks {  // the cells from begin to end
 
 // The cubic of a cell from the value y, with the slope s, the reciprocal r of the length and the derivatives
 // at both ends.
-template <Order order, class T, class V>
-void writeCell(T* c, V y, V s, V r, V left, V right) {
+template <Order order, class V>
+void writeCell(auto c, V y, V s, V r, V left, V right) {
   V c2, c3;
   if constexpr (order == Order::alone) {
     c2 = ((3 * s - 2 * left) - right) * r;
@@ -106,15 +107,17 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
   write.template operator()<Order::alone>(d, whole.end, end);
 }
 
-// A function of few breakpoints, number by number: a vector would wait until what was just stored in parts
-// can be loaded as a whole. It is not inlined, since it would then wait for the preparations of long work.
+// A function of few breakpoints, or several side by side, breakpoint by breakpoint: a vector of neighbours
+// would wait until what was just stored in parts can be loaded as a whole. It is not inlined, since it would
+// then wait for the preparations of long work.
 template <class Kind, bool hasChunks, class T, bool uniform>
 [[gnu::noinline]] void writeFew(const Curve<T, uniform>& f, Chunks chunks) {
-  constexpr Order inChunks = Kind::template order<T>;
+  constexpr Order inChunks = Kind::template order<Number<T>>;
+  constexpr std::int64_t most = lanes<T> == 1 ? Kind::few : fewAbreast;
   constexpr bool same = Kind::sameInChunks || !hasChunks;
   const std::int64_t n = f.nx;
   if (n < Kind::minimum) __builtin_unreachable();  // else g++ takes some numbers below for unset
-  T inverse[Kind::few], slopes[Kind::few + 2], d[Kind::few], ofChunks[Kind::few];
+  T inverse[most], slopes[most + 2], d[most], ofChunks[most];
   const Window<T> m = {slopes, -1};
   for (std::int64_t i = 0; i < n - 1; ++i) {
     inverse[i] = f.template reciprocal<T>(i);
@@ -145,10 +148,38 @@ template <class Kind, bool hasChunks, class T, bool uniform>
   write.template operator()<Order::alone>(d, chunks.end, n - 1);
 }
 
+// Short functions side by side, from j on, as long as they fill more than half of a vector. The last one also
+// takes the lanes left over. Returns the next function.
+template <class Kind, class T, bool uniform>
+[[gnu::noinline]] std::int64_t writeAbreast(const DFTask& task, std::int64_t j, std::int64_t last,
+                                            Chunks chunks) {
+  constexpr int n = lanes<Vector<T>>;
+  T inverse[fewAbreast];
+  const Curve<T, uniform> any(task);
+  for (std::int64_t i = 0; !uniform && i < any.nx - 1; ++i) inverse[i] = any.template reciprocal<T>(i);
+  Vector<T> y[fewAbreast];
+  Curve<Vector<T>, uniform> f(task);
+  f.inverse = {inverse}, f.values = {y, 1}, f.y = {y, 0};
+  for (; last - j > n / 2; j += n) {
+    Series<T> values[n];
+    for (int lane = 0; lane < n; ++lane) {
+      const std::int64_t k = std::min(j + lane, last - 1);
+      values[lane] = series<T>(task, k), f.c.of[lane] = static_cast<T*>(task.coeffs[k]);
+    }
+    for (std::int64_t i = 0; i < f.nx; ++i) gather([&](int lane) { return values[lane][i]; }, y[i]);
+    chunks.begin < chunks.end ? writeFew<Kind, true>(f, chunks) : writeFew<Kind, false>(f, chunks);
+  }
+  return j;
+}
+
 // The cells from begin to end of the functions j to last - 1.
 template <class Kind, class T, bool uniform>
 void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
            Chunks chunks) {
+  if (task.nx <= fewAbreast && last - j > lanes<Vector<T>> / 2) {
+    j = writeAbreast<Kind, T, uniform>(task, j, last, chunks);
+    if (j >= last) return;
+  }
   if (task.nx <= Kind::few && task.y_hint != DFStorageColumns) {
     const bool hasChunks = chunks.begin < chunks.end;
     for (; j < last; ++j) {
