@@ -15,6 +15,17 @@
 namespace stats {
 namespace {
 
+// Adds a multiple of some values to the first k + 1 of a column, or a few more.
+template <class T>
+void addMultiple(const T* values, T factor, std::int64_t k, T* column) {
+  for (std::int64_t j = 0; j <= k; j += lanes<T>) {
+    Vector<T> value, sum;
+    ::load(values + j, value);
+    ::load(column + j, sum);
+    ::store(column + j, sum + value * factor);
+  }
+}
+
 // Takes groups into a running state, with sums in the place of the means.
 template <class T>
 class Accumulator {
@@ -25,55 +36,59 @@ class Accumulator {
   void take(Groups::Members members, const Running<T>& group, const Running<T>& piece, T* scratch) const {
     group.clear(false);
     if (members.count == 0) return;
+    fetchTile(members, 0);
     constexpr std::int64_t few = 200000;
     const bool isLong = members.count > longestPiece<T>, direct = !isLong && x_.n <= few;
-    T* const origin = group.spare;
-    bool far = false;
-    // Sums of floats often lose digits. The first 16 mostly tell, and add at most an eighth to the time.
-    if (sizeof(T) == sizeof(float) && group.products && members.count >= 128) {
-      const Groups::Members some{members.first, 16};
-      addDirectly(some, group, scratch);
-      far = !keepsDigits(some, group, true, origin);
-      group.clear(false);
-    }
-    if (!far) {
-      std::fill_n(origin, x_.p, T(0));
+    const auto add = [&] {
       if (isLong)
-        addPieces(members, group, piece, scratch, origin);
+        addPieces(members, group, piece, scratch);
       else if (direct)
         addDirectly(members, group, scratch);
       else
-        addRunning(members, group, scratch);
-      if (!direct) multiplyMeans(group);
-      if (keepsDigits(members, group, direct, origin)) return;
+        addRunning(members, group, scratch, false);
+    };
+    // About five digits of floats are right then, and nine of doubles.
+    const T least = sizeof(T) == sizeof(float) ? 0x1p-4 : direct ? 0x1p-20 : 0x1p-40;
+    T *const origin = group.spare, *const means = group.moments[moment::mean];
+    std::fill_n(origin, group.size, T(0));
+    if (group.products) findOrigin(members, least, origin);
+    add();
+    const bool allSeen = members.count <= seen && !weights_;
+    if (group.products && !allSeen && moveOrigin(group, direct, least)) {
       group.clear(false);
+      add();
     }
-    addPieces(members, group, piece, scratch, origin);
-    for (std::int64_t j = 0; j < x_.p; ++j) group.moments[moment::mean][j] += origin[j];
-    multiplyMeans(group);
+    for (std::int64_t j = 0; j < x_.p; ++j)
+      means[j] = (direct ? means[j] : means[j] * group.weight()) + origin[j] * group.weight();
   }
 
  private:
   using V = Vector<T>;
+  struct Strip : ScatteredStrip<V, T, 1> {
+    using ScatteredStrip<V, T, 1>::ScatteredStrip;
+    V operator()(std::int64_t i) const {
+      V v;
+      this->load(i, 0, v);
+      return v;
+    }
+  };
   const Observations<const T> x_;
   const T* const weights_;
 
   T weight(std::int64_t i) const { return weights_ ? weights_[i] : 1; }
-  // Some neighbouring variables of an observation. The last one stands in for those past it.
-  V load(std::int64_t j, std::int64_t i) const {
-    V v;
-    for (int lane = 0; lane < lanes<T>; ++lane) v[lane] = x_(std::min(j + lane, x_.p - 1), i);
-    return v;
+  // The processor doesn't foresee which observations are next where they are few among many. (g++ drops calls
+  // of a function that does nothing else.)
+  [[gnu::always_inline]] void fetchTile(Groups::Members members, std::int64_t first) const {
+    if (members.count >= x_.n / 8 || x_.n * x_.p <= 1 << 21) return;
+    const std::int64_t line = x_.variableStep == 1 ? 64 / sizeof(T) : 1;
+    for (std::int64_t i = first; i < std::min(first + tile, members.count); ++i)
+      for (std::int64_t j = 0; j < x_.p; j += line) __builtin_prefetch(&x_(j, members.first[i]));
   }
-  // step(members, count) for a tile of them after the other. The next ones are fetched meanwhile where they
-  // are few among many, which the processor doesn't foresee.
+  // step(members, count) for a tile of them after the other
   template <class F>
   void forTiles(Groups::Members members, F step) const {
-    const bool scattered = members.count < x_.n / 8 && x_.n * x_.p > 1 << 21;
-    const std::int64_t line = x_.variableStep == 1 ? 64 / sizeof(T) : 1;
     for (std::int64_t k = 0, next = tile; k < members.count; k = next, next += tile) {
-      for (std::int64_t i = next; scattered && i < std::min(next + tile, members.count); ++i)
-        for (std::int64_t j = 0; j < x_.p; j += line) __builtin_prefetch(&x_(j, members.first[i]));
+      fetchTile(members, next);
       step(members.first + k, static_cast<int>(std::min<std::int64_t>(tile, members.count - k)));
     }
   }
@@ -82,11 +97,17 @@ class Accumulator {
     const Deviations<T> factors(group, x_.p, scratch);
     T *const sums = group.moments[moment::mean], *const products = group.products;
     forTiles(members, [&](const std::int64_t* first, int count) {
+      if (products && x_.p <= 4) {
+        x_.p <= 2 ? addFew<2>(first, count, group) : addFew<4>(first, count, group);
+        return addWeights(first, count, group);
+      }
       for (std::int64_t j = 0; j < x_.p; j += lanes<T>) {
-        V sum;
+        const Strip values(x_, j);
+        V sum, origin;
         ::load(sums + j, sum);
+        ::load(group.spare + j, origin);
         for (int k = 0; k < count; ++k) {
-          const V value = load(j, first[k]), weighted = value * weight(first[k]);
+          const V value = values(first[k]) - origin, weighted = value * weight(first[k]);
           sum = sum + weighted;
           if (products) factors.store(j, k, weighted, value);
         }
@@ -96,27 +117,54 @@ class Accumulator {
       addWeights(first, count, group);
     });
     const T inverse = 1 / group.weight();
-    for (std::int64_t k = 0; products && k < x_.p; ++k) {
-      T* const column = products + k * group.size;
-      const T mean = inverse * sums[k];
-      for (std::int64_t j = 0; j <= k; ++j) column[j] -= sums[j] * mean;
-    }
+    for (std::int64_t k = 0; products && k < x_.p; ++k)
+      addMultiple(sums, -(inverse * sums[k]), k, products + k * group.size);
   }
 
-  void addPieces(Groups::Members members, const Running<T>& group, const Running<T>& piece, T* scratch,
-                 const T* origin) const {
+  // For so few variables that all sums stay in registers
+  template <int most>
+  void addFew(const std::int64_t* first, int count, const Running<T>& group) const {
+    constexpr int parts = (most + lanes<T> - 1) / lanes<T>;
+    V origin[parts], sum[parts], products[most][parts];
+    const auto each = [&](auto use) {
+      for (int part = 0; part < parts; ++part) {
+        use(group.moments[moment::mean] + part * lanes<T>, sum[part]);
+        for (int k = part * lanes<T>; k < most; ++k)
+          use(group.products + k * group.size + part * lanes<T>, products[k][part]);
+      }
+    };
+    each([](const T* from, V& to) { ::load(from, to); });
+    for (int part = 0; part < parts; ++part) ::load(group.spare + part * lanes<T>, origin[part]);
+    const ScatteredStrip<V, T, parts> values(x_, 0);
+    for (int i = 0; i < count; ++i) {
+      V value[parts], weighted[parts];
+      for (int part = 0; part < parts; ++part) {
+        values.load(first[i], part, value[part]);
+        value[part] -= origin[part];
+        weighted[part] = value[part] * weight(first[i]);
+        sum[part] += weighted[part];
+      }
+      for (int k = 0; k < most; ++k)
+        for (int part = 0; part <= k / lanes<T>; ++part)
+          products[k][part] += value[part] * weighted[k / lanes<T>][k % lanes<T>];
+    }
+    each([](T* to, const V& from) { ::store(to, from); });
+  }
+
+  void addPieces(Groups::Members members, const Running<T>& group, const Running<T>& piece,
+                 T* scratch) const {
+    std::copy_n(group.spare, group.size, piece.spare);
     for (std::int64_t count; members.count > 0; members.first += count, members.count -= count) {
       count = std::min(members.count, longestPiece<T>);
       piece.clear(false);
-      addRunning({members.first, count}, piece, scratch, origin);
+      addRunning({members.first, count}, piece, scratch, true);
       merge(group, piece, false);
     }
   }
 
-  // The usual mean is one weighted sum after the other. It drifts by some last digits, which a steady one of
-  // the differences from an origin does not.
-  void addRunning(Groups::Members members, const Running<T>& group, T* scratch,
-                  const T* origin = nullptr) const {
+  // The usual mean is one weighted sum after the other. It drifts by some last digits, which a steady one
+  // does not.
+  void addRunning(Groups::Members members, const Running<T>& group, T* scratch, bool steady) const {
     while (members.count > 0 && !(weight(*members.first) > 0)) ++members.first, --members.count;
     const Deviations<T> factors(group, x_.p, scratch);
     T* const means = group.moments[moment::mean];
@@ -128,14 +176,15 @@ class Accumulator {
         inverse[k] = 1 / total;
       }
       for (std::int64_t j = 0; j < x_.p; j += lanes<T>) {
-        V mean, start{};
+        const Strip values(x_, j);
+        V mean, origin;
         ::load(means + j, mean);
-        if (origin) ::load(origin + j, start);
+        ::load(group.spare + j, origin);
         for (int k = 0; k < count; ++k) {
           const T w = weight(first[k]), factor = w * before[k] * inverse[k];
-          const V value = load(j, first[k]) - start, deviation = value - mean;
+          const V value = values(first[k]) - origin, deviation = value - mean;
           if (group.products) factors.store(j, k, deviation, deviation * factor);
-          mean = origin ? mean + deviation * (w * inverse[k]) : (mean * before[k] + value * w) * inverse[k];
+          mean = steady ? mean + deviation * (w * inverse[k]) : (mean * before[k] + value * w) * inverse[k];
         }
         ::store(means + j, mean);
       }
@@ -144,38 +193,46 @@ class Accumulator {
     });
   }
 
-  void multiplyMeans(const Running<T>& group) const {
-    for (std::int64_t j = 0; j < x_.p; ++j) group.moments[moment::mean][j] *= group.weight();
-  }
-
-  // False when a mean is so large beside the spread that direct sums have lost digits of it, or that the
-  // drift of a running mean shows: it is a good origin then. A variable that never changes gets what belongs
-  // to it instead. At these thresholds about five digits of floats are right, and nine of doubles.
-  bool keepsDigits(Groups::Members members, const Running<T>& group, bool direct, T* origin) const {
-    constexpr bool isDouble = sizeof(T) == sizeof(double);
-    const T least = direct ? (isDouble ? 0x1p-20 : 0x1p-4) : (isDouble ? 0x1p-60 : 0x1p-26);
-    bool kept = true;
-    std::fill_n(origin, x_.p, T(0));
-    for (std::int64_t j = 0; group.products && j < x_.p; ++j) {
-      T* const column = group.products + j * group.size;
-      T& sum = group.moments[moment::mean][j];
-      const T mean = sum / group.weight(), value = x_(j, *members.first);
-      if (!(column[j] < mean * sum * least)) continue;
-      const bool constant = std::all_of(members.first, members.first + members.count,
-                                        [=, this](std::int64_t i) { return x_(j, i) == value; });
-      origin[j] = constant ? value : mean;
-      kept = kept && constant;
-      if (!constant) continue;
-      sum = value * group.weight();
-      std::fill_n(column, j, T(0));
-      for (std::int64_t k = j; k < x_.p; ++k) group.products[j + k * group.size] = 0;
+  // Sums lose digits where values are far from zero beside their spread. Such variables are taken about the
+  // mean of the first values, which is the value itself where it never changes, and all others about zero.
+  static constexpr std::int64_t seen = 16;
+  void findOrigin(Groups::Members members, T least, T* origin) const {
+    const int count = std::min(members.count, seen);
+    const T part = T(1) / count;
+    for (std::int64_t j = 0; j < x_.p; j += lanes<T>) {
+      const Strip values(x_, j);
+      const V first = values(members.first[0]);
+      V sum{}, squares{};
+      for (int k = 1; k < count; ++k) {
+        const V d = values(members.first[k]) - first;
+        sum += d;
+        squares += d * d;
+      }
+      const V mean = first + sum * part, variance = (squares - sum * sum * part) * part;
+      ::store(origin + j, variance < mean * mean * least ? mean : V{});
     }
-    return kept;
+  }
+  // Goes to the mean of all where the first values have said too little: whether the sums must be taken anew.
+  bool moveOrigin(const Running<T>& group, bool direct, T least) const {
+    const T weight = group.weight(), inverse = 1 / weight;
+    bool moved = false;
+    for (std::int64_t j = 0; j < x_.p; ++j) {
+      const T found = group.moments[moment::mean][j], mean = direct ? found * inverse : found;
+      if (!(group.products[j + j * group.size] < mean * mean * weight * least)) continue;
+      group.spare[j] += mean;
+      moved = true;
+    }
+    return moved;
   }
 
   void addWeights(const std::int64_t* first, int count, const Running<T>& group) const {
+    if (!weights_) {
+      group.weight() += count;
+      group.squares() += count;
+      return;
+    }
     for (int k = 0; k < count; ++k) {
-      const T w = weight(first[k]);
+      const T w = weights_[first[k]];
       group.weight() += w;
       group.squares() += w * w;
     }
@@ -274,6 +331,8 @@ std::int32_t pooledCovariance(const SSTask* task, std::uint64_t estimates, std::
     ranks[g] = chosen[g] ? rank++ : -1;
   }
 
+  for (std::int64_t t = 0; t < threads && wanted.products(); ++t)
+    Deviations<T>(states[t], x.p, states.scratch(t)).clearSpare(x.n);
   const Accumulator<T> accumulator(x, task->values<const T>(SSParamWeights));
   const Running<T> all = states[pooled];
   T divisors = 0;
@@ -294,8 +353,7 @@ std::int32_t pooledCovariance(const SSTask* task, std::uint64_t estimates, std::
     alone([&] {
       for (std::int64_t j = 0; j < x.p; ++j) all.moments[moment::mean][j] += sums[j];
       for (std::int64_t k = 0; wanted.pooledCovariance && k < x.p; ++k)
-        for (std::int64_t j = 0; j <= k; ++j)
-          all.products[j + k * all.size] += group.products[j + k * all.size];
+        addMultiple(group.products + k * all.size, T(1), k, all.products + k * all.size);
       all.weight() += weight;
       divisors += divisor;
     });

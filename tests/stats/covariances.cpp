@@ -116,19 +116,20 @@ TEST(Covariances, ManyFloatsKeepTheirVariance) {
 
 // Beside them a variable that never changes: no digit of its mean may become a spread.
 TEST(Covariances, ManyValuesFarFromZero) {
-  std::mt19937 random(1);
-  std::normal_distribution<double> normal(1e12);
-  StatsTask<double> data(2, 1'000'000, SSStorageRows, [&](auto j, auto) { return j ? 0.1 : normal(random); });
-  std::vector<std::int64_t> groups(data.n);
-  __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
-  data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
-  data[SSParamPooledMean];
-  auto& pooled = data.array(SSParamPooledCovariance, 3);
-  ASSERT_EQ(data.call(_ebodSSPooledCovariance, nullptr, SSEstimatePooledCovariance, SSMethodPooledCovariance),
-            0);
-  EXPECT_NEAR(pooled[0], 1, 0.01);
-  EXPECT_EQ(pooled[1], 0);
-  EXPECT_EQ(pooled[2], 0);
+  for (const double step : {0x1p-20, 0x1p-25}) {
+    StatsTask<double> data(2, 1'000'000, SSStorageRows,
+                           [&](auto j, auto i) { return j ? 0.1 : 0x1p26 + i * step; });
+    std::vector<std::int64_t> groups(data.n);
+    __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
+    data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
+    data[SSParamPooledMean];
+    auto& pooled = data.array(SSParamPooledCovariance, 3);
+    ASSERT_EQ(
+        data.call(_ebodSSPooledCovariance, nullptr, SSEstimatePooledCovariance, SSMethodPooledCovariance), 0);
+    EXPECT_NEAR(pooled[0] / (step * step * data.n * (data.n + 1) / 12), 1, 1e-9) << step;
+    EXPECT_EQ(pooled[1], 0);
+    EXPECT_EQ(pooled[2], 0);
+  }
 }
 
 // Twenty spreads from zero direct sums of floats have lost digits already, and thousands away a running mean
