@@ -41,9 +41,13 @@ template <int n, class K>
 template <class K>
 void sortFew(K* keys, std::int64_t n) {
   K room[few];
-  const int size = n <= 8 ? 8 : n <= 16 ? 16 : few;
+  const int size = n <= 8 ? 8 : n <= 12 ? 12 : n <= 16 ? 16 : n <= 24 ? 24 : few;
   std::fill_n(std::copy_n(keys, n, room), size - n, ~K{0});
-  size == 8 ? sortNetwork<8>(room) : size == 16 ? sortNetwork<16>(room) : sortNetwork<few>(room);
+  size == 8    ? sortNetwork<8>(room)
+  : size == 12 ? sortNetwork<12>(room)
+  : size == 16 ? sortNetwork<16>(room)
+  : size == 24 ? sortNetwork<24>(room)
+               : sortNetwork<few>(room);
   std::copy_n(room, n, keys);
 }
 

@@ -61,7 +61,7 @@ class Quantiles {
                           const zyn_threading* services) const {
     const Observations<T> sorted = matrixOf<T>(task_, SSParamOrderStatistics, SSParamOrderStatisticsStorage);
     const std::int64_t room = sortingScratch(sorted, x.n), threads = this->threads(services, x.p, room);
-    const Buffer<T> scratch(threads * room);
+    const Room<T> scratch(threads * room);
     if (!scratch) return SSStatusNoMemory;
     runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
       sortVariable(x, variables[place], sorted, place, x.n, scratch.data() + thread * room);

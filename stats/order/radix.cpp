@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "stats/order/few.hpp"
 #include "stats/order/memory.hpp"
 
 namespace stats {
@@ -43,8 +44,13 @@ std::int32_t sort(T* values, T* work, std::int64_t n) {
   if (n < 1) return -6;
   // Counting digits does not pay for a few values. Long digits take fewer passes, but have more places to
   // clear, and write to more of them at a time than the processor can follow outside of its cache.
-  constexpr std::int64_t few = 128, several = 2048, cached = (2 << 20) / sizeof(T);
-  if (n < few)
+  constexpr std::int64_t some = 128, several = 2048, cached = (2 << 20) / sizeof(T);
+  if (n <= few) {
+    Key<T> keys[few];
+    std::transform(values, values + n, keys, keyOf<T>);
+    sortFew(keys, n);
+    std::transform(keys, keys + n, values, valueOf<T>);
+  } else if (n < some)
     std::sort(values, values + n, [](T a, T b) { return keyOf(a) < keyOf(b); });
   else if (n < several || n > cached)
     sortByDigits<8, std::uint64_t>(values, work, n);

@@ -1,4 +1,5 @@
 // Sorted copies of the observations, or the observations sorted where they are.
+#include "common/room.hpp"
 #include "common/threading.hpp"
 #include "stats/order/sorted.hpp"
 
@@ -29,12 +30,12 @@ std::int32_t sort(const SSTask* task, std::uint64_t methods, const zyn_threading
   const std::int64_t p = x.p, n = x.n;
   const std::int64_t available = threadCount(services), room = sortingScratch(sorted, n);
   const std::int64_t threads = sortingThreads<T>(available, p, room, available << 30);
-  const Buffer<T> scratch(threads * room);
-  const Buffer<std::int64_t> variables(p);
+  const Room<T> scratch(threads * room);
+  const Room<std::int64_t> variables(p);
   if (!scratch || !variables) return SSStatusNoMemory;
   const std::int64_t count = Selection(*task).list(p, variables.data());
   runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
-    sortVariable(x, variables[place], sorted, place, n, scratch.data() + thread * room);
+    sortVariable(x, variables.data()[place], sorted, place, n, scratch.data() + thread * room);
   });
   return SSStatusOk;
 }

@@ -8,20 +8,22 @@
 #include <cmath>
 #include <limits>
 
+#include "common/room.hpp"
 #include "stats/common/observations.hpp"
 #include "stats/common/sum.hpp"
 #include "stats/order/select.hpp"
 
 namespace stats {
 
+// A value's key above the bits of its weight: one number, in whose order the lightest of equal values is
+// first.
 template <class T>
-struct Weighted {
-  Key<T> key;
-  T weight;
-  friend bool operator<(const Weighted& a, const Weighted& b) {
-    return a.key < b.key || (a.key == b.key && a.weight < b.weight);
-  }
-};
+using Weighted = std::conditional_t<sizeof(T) == sizeof(float), std::uint64_t, unsigned __int128>;
+
+template <class T>
+Weighted<T> weighted(T value, T weight) {
+  return Weighted<T>{keyOf(value)} << 8 * sizeof(T) | std::bit_cast<Key<T>>(weight);
+}
 
 // Sums are doubles for floats too. Thirds and tenths are rounded, and so are their sums: what they miss the
 // target by counts as nothing, but the less the nearer it is to an end, where light values must count.
@@ -41,11 +43,11 @@ class WeightedQuantile {
     if (!std::isfinite(whole_)) return std::numeric_limits<T>::quiet_NaN();
     narrow();
     std::int64_t l = left_;
-    double sum = below_ + x_[l].weight;
-    while (!reaches(sum) && l < right_ - 1) sum += x_[++l].weight;
-    const T value = valueOf<T>(x_[l].key);
+    double sum = below_ + weight(x_[l]);
+    while (!reaches(sum) && l < right_ - 1) sum += weight(x_[++l]);
+    const T value = valueOf<T>(key(x_[l]));
     if (sum > target_ + slack_) {
-      const double before = sum - x_[l].weight, others = whole_ - x_[l].weight;
+      const double before = sum - weight(x_[l]), others = whole_ - weight(x_[l]);
       if (!(before > 0) || (n_ % 2 == 1 && std::fabs(before - others * order_) <= slack_)) return value;
       const T a = nextBelow(l), part = (target_ - before) / (sum - before);
       return std::isfinite(value - a) ? a + part * (value - a) : (1 - part) * a + part * value;
@@ -62,8 +64,10 @@ class WeightedQuantile {
   double below_ = 0;
 
   bool reaches(double sum) const { return sum >= target_ - slack_; }
+  static Key<T> key(Weighted<T> x) { return x >> 8 * sizeof(T); }
+  static T weight(Weighted<T> x) { return std::bit_cast<T>(static_cast<Key<T>>(x)); }
   double weight(std::int64_t l, std::int64_t r) const {
-    return sum<double>(r - l, [x = x_ + l](std::int64_t i) { return x[i].weight; });
+    return sum<double>(r - l, [x = x_ + l](std::int64_t i) { return weight(x[i]); });
   }
 
   void narrow() {
@@ -72,8 +76,8 @@ class WeightedQuantile {
     for (int tries = 0; right_ - left_ > few && tries < patience; ++tries) {
       const double part = inside > 0 ? std::clamp((target_ - below_) / inside, 0.0, 1.0) : 0;
       const std::int64_t guess = left_ + static_cast<std::int64_t>(part * (right_ - left_ - 1));
-      const Key<T> pivot = choosePivot(x_, left_, right_, guess).key;
-      const std::int64_t middle = cut(x_, left_, right_, [=](const Weighted<T>& x) { return x.key < pivot; });
+      const Key<T> pivot = key(choosePivot(x_, left_, right_, guess));
+      const std::int64_t middle = cut(x_, left_, right_, [=](Weighted<T> x) { return key(x) < pivot; });
       const double lower = weight(left_, middle);
       if (middle > left_ && reaches(below_ + lower)) {
         right_ = middle;
@@ -87,7 +91,7 @@ class WeightedQuantile {
         continue;
       }
       // Those that equal the pivot come first, too.
-      const std::int64_t next = cut(x_, left_, right_, [=](const Weighted<T>& x) { return x.key == pivot; });
+      const std::int64_t next = cut(x_, left_, right_, [=](Weighted<T> x) { return key(x) == pivot; });
       const double equal = weight(left_, next);
       if (reaches(below_ + equal) || next == right_) {
         right_ = next;
@@ -97,15 +101,16 @@ class WeightedQuantile {
       inside -= equal;
       left_ = next;
     }
-    std::sort(x_ + left_, x_ + right_);
+    right_ - left_ > few ? std::sort(x_ + left_, x_ + right_) : sortFew(x_ + left_, right_ - left_);
   }
 
   // Equal values can be many, and a first one that doesn't reach the target will do.
   void lightestFirst() {
     Weighted<T>* lightest = x_ + left_;
-    if (lightest->weight > 0 && !reaches(below_ + lightest->weight)) return;
+    if (weight(*lightest) > 0 && !reaches(below_ + weight(*lightest))) return;
     for (std::int64_t i = left_; i < right_; ++i)
-      if (x_[i].weight > 0 && !(lightest->weight > 0 && lightest->weight <= x_[i].weight)) lightest = x_ + i;
+      if (weight(x_[i]) > 0 && !(weight(*lightest) > 0 && weight(*lightest) <= weight(x_[i])))
+        lightest = x_ + i;
     std::swap(x_[left_], *lightest);
   }
 
@@ -113,14 +118,14 @@ class WeightedQuantile {
   T nextBelow(std::int64_t l) const {
     Key<T> largest = 0;
     for (std::int64_t i = 0; i < l; ++i)
-      if (x_[i].weight > 0) largest = std::max(largest, x_[i].key);
+      if (weight(x_[i]) > 0) largest = std::max(largest, key(x_[i]));
     return valueOf<T>(largest);
   }
   T nextAbove(std::int64_t l) const {
-    Key<T> smallest = 0, last = x_[l].key;  // which stands in when there is none
+    Key<T> smallest = 0, last = key(x_[l]);  // which stands in when there is none
     for (std::int64_t i = l + 1; i < n_; ++i) {
-      last = std::max(last, x_[i].key);
-      if (x_[i].weight > 0 && (smallest == 0 || x_[i].key < smallest)) smallest = x_[i].key;
+      last = std::max(last, key(x_[i]));
+      if (weight(x_[i]) > 0 && (smallest == 0 || key(x_[i]) < smallest)) smallest = key(x_[i]);
     }
     return valueOf<T>(smallest ? smallest : last);
   }
@@ -129,11 +134,11 @@ class WeightedQuantile {
 // Of every variable. 0 or SSStatusNoMemory.
 template <class T>
 std::int32_t weightedQuantiles(const Observations<const T>& x, const T* weights, T order, T* quantiles) {
-  const Buffer<Weighted<T>> values(x.n);
+  const Room<Weighted<T>> values(x.n);
   if (!values) return SSStatusNoMemory;
   const double whole = sum<double>(x.n, [=](std::int64_t i) { return weights[i]; });
   for (std::int64_t j = 0; j < x.p; ++j) {
-    for (std::int64_t i = 0; i < x.n; ++i) values[i] = {keyOf(x(j, i)), weights[i]};
+    for (std::int64_t i = 0; i < x.n; ++i) values.data()[i] = weighted(x(j, i), weights[i]);
     quantiles[j] = WeightedQuantile<T>(values.data(), x.n, order, whole).find();
   }
   return SSStatusOk;
