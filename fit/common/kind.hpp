@@ -16,7 +16,7 @@ enum class Kind {
 };
 
 // 0 or DFStatusBadType.
-inline std::int32_t kindOf(const DFTask& task, bool callersAlone, Kind& kind) {
+[[gnu::always_inline]] inline std::int32_t kindOf(const DFTask& task, bool callersAlone, Kind& kind) {
   const std::int64_t order = task.order, type = task.type;
   if (order == 2)
     kind = Kind::linear;

@@ -244,6 +244,17 @@ bool integrateFew(const Request<T>& request) {
   return true;
 }
 
+// Few evenly spaced limits take less time when they are listed first. Not inlined, since others would wait
+// for it.
+template <class T>
+[[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][4]) {
+  const auto list = [&](const T*& limits, std::int64_t& hint, T* room) {
+    limits = Sites<T>(limits, request.count, hint & DFSitesUniform).at(0, request.count, room), hint = 0;
+  };
+  list(request.leftLimits, request.leftSearch.siteHint, rooms[0]);
+  list(request.rightLimits, request.rightSearch.siteHint, rooms[1]);
+}
+
 template <class T>
 std::int32_t integrate(Request<T>&& request) {
   const DFTask& task = request.task;
@@ -266,14 +277,18 @@ std::int32_t integrate(Request<T>&& request) {
     if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
+  T rooms[2][4];
+  if ((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform && request.count <= few)
+      [[unlikely]]
+    listLimits(request, rooms);
+
   // Where limits do ascend, the sorted search finds the same cells as the hybrid one.
   const auto suitsHybrid = [&](Method method, const T* limits) {
     return method == Method::hybrid || (method == Method::sorted && limits[0] <= limits[request.count - 1]);
   };
   const bool isFew = request.count > 0 && request.count <= few && functionCount(task) == 1 &&
                      !request.hasCallbacks() && suitsHybrid(left, request.leftLimits) &&
-                     suitsHybrid(right, request.rightLimits) &&
-                     !((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform);
+                     suitsHybrid(right, request.rightLimits);
   const auto run = [&]<class Pieces>(std::type_identity<Pieces>) {
     if (isFew && integrateFew<Pieces>(request)) return std::int32_t{DFStatusOk};
     return Integration<T, Pieces>(request, left, right).run();

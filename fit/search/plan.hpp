@@ -21,7 +21,8 @@ struct SearchRequest {
 };
 
 template <class T>
-std::int32_t chooseMethod(const DFTask& task, const SearchRequest<T>& request, Method& method) {
+[[gnu::always_inline]] inline std::int32_t chooseMethod(const DFTask& task, const SearchRequest<T>& request,
+                                                        Method& method) {
   const bool uniform = task.x_hint == DFPartitionUniform;
   const T* const hint = request.dataHint;
   if (request.callback)

@@ -537,6 +537,24 @@ TEST(FitIntegrateSearch, ByTheCaller) {
   EXPECT_NEAR(results[149], spline.integral(0, 0.5, 2.25).value, 1e-12);
 }
 
+TEST(FitIntegrate, FewBetweenEvenLimits) {
+  const ExactSpline<double> spline(exactKinds[2], false, 1);
+  const double from[] = {0.25, 1}, to[] = {3, 2.5};
+  for (const std::int64_t count : {1, 2})
+    for (const std::int64_t toHint : {0, int{DFSitesUniform}}) {
+      double results[2];
+      Call<double> call = {.from = {from, from + 2},
+                           .to = {to, to + 2},
+                           .fromHint = DFSitesUniform,
+                           .toHint = toHint,
+                           .count = count,
+                           .results = results};
+      EXPECT_EQ(call(spline.task), 0);
+      for (int i = 0; i < count; ++i)
+        EXPECT_NEAR(results[i], spline.integral(0, from[i], to[i]).value, 1e-12);
+    }
+}
+
 TEST(FitIntegrateThreads, SharesOfTheWork) {
   const ExactSpline<double> spline(exactKinds[2], false, 1);
   const std::int64_t usual = services::threads;
