@@ -38,7 +38,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   T* const weightSums = task.values<T>(SSParamWeightSums);
   const bool continues = weightSums && weightSums[0] != 0;
   if (weightSums) keepOtherForms(task, request);
-  if (request.method == BasicMethod::onePass && weightSums)
+  if (request.method == SSMethodOnePass && weightSums)
     if (const std::int32_t status = keepLowerCentralSums(task, request, continues)) return status;
 
   // As many observations of one weight would have these sums; at least one, whatever the sums have become.
@@ -47,7 +47,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   const Work<T> work(observationsOf<T>(task), task.values<const T>(SSParamWeights), request,
                      threadCount(services), countBefore);
   const States<T> states = work.states();
-  const T* const given = request.method == BasicMethod::givenMean ? task.values<T>(SSParamMean) : nullptr;
+  const T* const given = request.method == SSMethodGivenMean ? task.values<T>(SSParamMean) : nullptr;
   const bool givenBefore = given && task.shiftSize() == request.p;
   if (given && !givenBefore && (task.basicShift = Buffer<double>(1 + 2 * request.p)))
     task.basicShift[0] = 0;  // until there is something in it
@@ -97,8 +97,8 @@ std::int32_t basic(SSTask* task, std::uint64_t estimates, std::uint64_t methods,
                    const zyn_threading* services) {
   BasicRequest request;
   if (const std::int32_t status = readRequest(task, estimates, methods, request)) return status;
-  return request.method == BasicMethod::fromSums ? fromSums<T>(*task, request)
-                                                 : fromObservations<T>(*task, request, services);
+  return request.method == SSMethodFromSums ? fromSums<T>(*task, request)
+                                            : fromObservations<T>(*task, request, services);
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ class Batch {
     // Bits 0 to 3 for the raw moments, the mean first, and 4 to 6 for the central ones, as moments or as sums
     const auto wanted = static_cast<unsigned>(request.wanted | request.wanted / SSEstimateRawSum1) & 0x7F;
     raw_ = std::max(1, static_cast<int>(std::bit_width(wanted & 0xF)));
-    if (wanted >> 4 && method_ != BasicMethod::rawMoments) central_ = std::bit_width(wanted >> 4) + 1;
+    if (wanted >> 4 && method_ != SSMethodRawMoments) central_ = std::bit_width(wanted >> 4) + 1;
     if (matrix_ && x.p == 1) central_ = std::max(central_, 2);
   }
 
@@ -55,7 +55,7 @@ class Batch {
   void fold(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
     while (weights_ && first < end && weights_[first] == 0) ++first;
     if (first == end) return;
-    const bool many = isMany(end - first), onePass = method_ == BasicMethod::onePass;
+    const bool many = isMany(end - first), onePass = method_ == SSMethodOnePass;
     if (onePass && !many) return follow_(x_, weights_, first, end, running, scratch);
     sumWeights(first, end, many, running, scratch);
     many && !readsSideBySide() ? foldMany(first, end, running, scratch) : foldFew(first, end, running);
@@ -70,7 +70,7 @@ class Batch {
  private:
   const Observations<const T> x_;
   const T* const weights_;
-  const BasicMethod method_;
+  const std::uint64_t method_;
   const bool matrix_;
   const std::int64_t together_;  // variables that are read together
   decltype(&foldOnePass<1, 0, false, T>) follow_;
@@ -79,7 +79,7 @@ class Batch {
   // So many long variables of doubles arrive sooner from memory than one after another.
   bool readsSideBySide() const {
     return sizeof(T) == sizeof(double) && x_.variableStep > 1 && x_.p >= 8 && x_.p <= 12 && raw_ <= 2 &&
-           !central_ && method_ != BasicMethod::givenMean && x_.n * x_.p > 7 << 20;
+           !central_ && method_ != SSMethodGivenMean && x_.n * x_.p > 7 << 20;
   }
 
   void sumWeights(std::int64_t first, std::int64_t end, bool many, const Running<T>& running,
@@ -101,7 +101,7 @@ class Batch {
 
   void foldFew(std::int64_t first, std::int64_t end, const Running<T>& running) const {
     const auto with = [&](auto fold) { fold(x_, weights_, first, end, running); };
-    if (method_ != BasicMethod::givenMean)
+    if (method_ != SSMethodGivenMean)
       with(raw_ == 4   ? foldPowers<4, 0, T>
            : raw_ == 3 ? foldPowers<3, 0, T>
            : raw_ == 2 ? foldPowers<2, 0, T>
@@ -117,7 +117,7 @@ class Batch {
   [[gnu::noinline]] void foldMany(std::int64_t first, std::int64_t end, const Running<T>& running,
                                   T* scratch) const {
     const T weight = running.weight(), *const weights = weights_ ? weights_ + first : nullptr;
-    const bool given = method_ == BasicMethod::givenMean;
+    const bool given = method_ == SSMethodGivenMean;
     const PowerSums<T> sums(together_, end - first, scratch);
     for (std::int64_t left = 0; left < x_.p; left += together_) {
       const T* const values = &x_(left, first);
@@ -148,7 +148,7 @@ class Batch {
   [[gnu::noinline]] void foldProducts(std::int64_t first, std::int64_t end, bool many,
                                       const Running<T>& running, T* scratch) const {
     T *const mean = running.moments[moment::mean], *const zeros = running.spare;
-    const bool given = method_ == BasicMethod::givenMean;
+    const bool given = method_ == SSMethodGivenMean;
     if (given) std::fill_n(zeros, running.size, T(0));
     for (std::int64_t j = 0; !given && j < x_.p; ++j) settle(j, first, end, mean[j]);
     const T* const points = given ? zeros : mean;

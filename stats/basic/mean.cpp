@@ -5,10 +5,10 @@
 namespace stats {
 
 template <class T>
-std::int32_t estimateMean(const Observations<const T>& x, const T* weights, BasicMethod method,
-                          const zyn_threading* services, T* mean, T* products, T* weightSums) {
+std::int32_t estimateMean(const Observations<const T>& x, const T* weights, const zyn_threading* services,
+                          T* mean, T* products, T* weightSums) {
   const std::uint64_t wanted = products ? SSEstimateMean | SSEstimateCovariance : SSEstimateMean;
-  const Work<T> work(x, weights, {method, wanted, x.p, x.n}, threadCount(services));
+  const Work<T> work(x, weights, {SSMethodRawMoments, wanted, x.p, x.n}, threadCount(services));
   const States<T> states = work.states();
   if (!states) return SSStatusNoMemory;
   work.run(services, states);
@@ -21,9 +21,9 @@ std::int32_t estimateMean(const Observations<const T>& x, const T* weights, Basi
   return SSStatusOk;
 }
 
-template std::int32_t estimateMean(const Observations<const double>&, const double*, BasicMethod,
-                                   const zyn_threading*, double*, double*, double*);
-template std::int32_t estimateMean(const Observations<const float>&, const float*, BasicMethod,
-                                   const zyn_threading*, float*, float*, float*);
+template std::int32_t estimateMean(const Observations<const double>&, const double*, const zyn_threading*,
+                                   double*, double*, double*);
+template std::int32_t estimateMean(const Observations<const float>&, const float*, const zyn_threading*,
+                                   float*, float*, float*);
 
 }  // namespace stats

@@ -8,8 +8,7 @@ namespace stats {
 // by SSMethodRawMoments or SSMethodOnePass. Without weights all are 1. `weightSums` gets their sum W and that
 // of their squares, W2: the covariance is the products over W - W2/W. 0 or SSStatusNoMemory.
 template <class T>
-std::int32_t estimateMean(const Observations<const T>& x, const T* weights, BasicMethod method,
-                          const zyn_threading* services, T* mean, T* products = nullptr,
-                          T* weightSums = nullptr);
+std::int32_t estimateMean(const Observations<const T>& x, const T* weights, const zyn_threading* services,
+                          T* mean, T* products = nullptr, T* weightSums = nullptr);
 
 }  // namespace stats

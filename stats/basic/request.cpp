@@ -80,12 +80,8 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
   const std::uint64_t observing = methods & (SSMethodRawMoments | SSMethodOnePass | SSMethodGivenMean);
   const bool fromSums = methods & (SSMethodFromSums | otherFromSums);
   if (std::popcount(observing) > 1 || (!observing && !fromSums)) return SSStatusBadMethod;
-  request.method = fromSums                          ? BasicMethod::fromSums
-                   : observing == SSMethodRawMoments ? BasicMethod::rawMoments
-                   : observing == SSMethodOnePass    ? BasicMethod::onePass
-                                                     : BasicMethod::givenMean;
-
-  request.wanted = request.method == BasicMethod::givenMean ? mean : 0;
+  request.method = fromSums ? std::uint64_t{SSMethodFromSums} : observing;
+  request.wanted = request.method == SSMethodGivenMean ? mean : 0;
   forFields(estimates, [&](const Field& field) {
     if (observing || field.fromSums != never) request.wanted |= field.estimate;
     if (observing) request.wanted |= field.observed;

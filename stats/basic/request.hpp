@@ -4,8 +4,6 @@
 
 namespace stats {
 
-enum class BasicMethod { rawMoments, onePass, givenMean, fromSums };
-
 // The kinds of moments. Each has its moment and its sum, numbered alike in estimates and parameters.
 namespace moment {
 enum { mean, raw2, raw3, raw4, central2, central3, central4, kinds };
@@ -15,7 +13,7 @@ constexpr std::uint64_t momentBit(int kind) { return std::uint64_t{SSEstimateMea
 constexpr std::uint64_t sumBit(int kind) { return std::uint64_t{SSEstimateRawSum1} << kind; }
 
 struct BasicRequest {
-  BasicMethod method;
+  std::uint64_t method;  // a single one: SSMethodFromSums, if it is among several
   std::uint64_t wanted;  // estimates, with all that they need: what is computed and written
   std::int64_t p, n;
 

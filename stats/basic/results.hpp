@@ -48,7 +48,7 @@ class Results {
   void store(const Running<T>& running) const {
     if (running.products) storeMatrices(running);
     const T w = running.weight(), difference = w * w - running.squares(), inverse = 1 / w;
-    const T toSum = request_.method == BasicMethod::rawMoments ? w : 1;
+    const T toSum = request_.method == SSMethodRawMoments ? w : 1;
     // The difference serves but for huge or tiny weights.
     const T toVariance =
         std::isnormal(difference) ? toSum * w / difference : toSum * running.covarianceFactor();
@@ -61,7 +61,7 @@ class Results {
   const BasicRequest& request_;
   const Selection selected_;
 
-  bool givenMean() const { return request_.method == BasicMethod::givenMean; }
+  bool givenMean() const { return request_.method == SSMethodGivenMean; }
   bool wants(std::uint64_t estimate) const { return request_.wanted & estimate; }
   void put(std::uint64_t estimate, int parameter, std::int64_t j, T value) const {
     if (wants(estimate)) task_.values<T>(parameter)[j] = value;
@@ -133,7 +133,7 @@ class Results {
     }
     T &central2 = moments[moment::central2], &central3 = moments[moment::central3],
       &central4 = moments[moment::central4];
-    if (request_.method == BasicMethod::rawMoments) {
+    if (request_.method == SSMethodRawMoments) {
       const T m = moments[moment::mean], raw2 = moments[moment::raw2], raw3 = moments[moment::raw3],
               raw4 = moments[moment::raw4];
       central2 = raw2 - m * m;

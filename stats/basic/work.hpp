@@ -16,7 +16,7 @@ class Work {
       : x_(x),
         weights_(weights),
         matrix_(request.wantsMatrix()),
-        givenMean_(request.method == BasicMethod::givenMean),
+        givenMean_(request.method == SSMethodGivenMean),
         batch_(x, weights, request) {
     const std::int64_t effort = x_.n * x_.p * (matrix_ ? x_.p : 1);
     threads_ = std::max<std::int64_t>(1, std::min({available, effort >> 13, x_.n >> 4}));
@@ -24,7 +24,7 @@ class Work {
     const std::int64_t longest = x_.n - (threads_ - 1) * share_;
     strips_ = matrix_ && threads_ > 1 && longest < x_.p;
     const std::int64_t reads = strips_ ? x_.n : longest;  // each thread
-    const bool follows = request.method == BasicMethod::onePass && !batch_.isMany(reads);
+    const bool follows = request.method == SSMethodOnePass && !batch_.isMany(reads);
     piece_ = batch_.piece(reads);
     begun_ = countBefore > 0;
     pieces_ = reads > piece_ || (follows ? countBefore + reads > longestPiece<T> : begun_);

@@ -91,9 +91,8 @@ std::int32_t Completion::run(const Incomplete& data, const double* numbers, Norm
   }
 
   const Observations<const double> completed(data.rows.data(), p_, data.n, false);
-  if (const std::int32_t status =
-          estimateMean<double>(completed, nullptr, BasicMethod::rawMoments, nullptr, distribution.mean.data(),
-                               distribution.covariance.data()))
+  if (const std::int32_t status = estimateMean<double>(completed, nullptr, nullptr, distribution.mean.data(),
+                                                       distribution.covariance.data()))
     return status;
   for (std::int64_t k = 0; k < p_ * p_; ++k)
     distribution.covariance[k] = (distribution.covariance[k] + open_[k]) / data.n;

@@ -63,8 +63,8 @@ class AbsoluteDeviations {
 
   // With the weights of the observations
   std::int32_t mean(const T* values, T& result) const {
-    return estimateMean<T>({values, 1, x_.n, true}, task_.values<const T>(SSParamWeights),
-                           BasicMethod::rawMoments, services_, &result);
+    return estimateMean<T>({values, 1, x_.n, true}, task_.values<const T>(SSParamWeights), services_,
+                           &result);
   }
 };
 

@@ -26,8 +26,7 @@ bool isConstant(const Observations<const T>& x, std::int64_t j, const T* weights
 template <class T>
 std::int32_t estimateScatter(const Observations<const T>& x, const T* weights, const zyn_threading* services,
                              T* mean, T* products, T* weightSums) {
-  const std::int32_t status =
-      estimateMean(x, weights, BasicMethod::rawMoments, services, mean, products, weightSums);
+  const std::int32_t status = estimateMean(x, weights, services, mean, products, weightSums);
   for (std::int64_t j = 0; !status && j < x.p; ++j)
     if (isConstant(x, j, weights))
       for (std::int64_t k = 0; k < x.p; ++k) products[j + k * x.p] = products[k + j * x.p] = 0;
