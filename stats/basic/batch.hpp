@@ -134,7 +134,7 @@ class Batch {
         for (int order = 1; order <= central_; ++order) s[order] = sums.sum(order, j);
         if (!given) {
           const T d = s[1] / weight;
-          moment(moment::mean, j) += d;
+          if (std::isfinite(moment(moment::mean, j))) moment(moment::mean, j) += d;
           s[4] -= d * (4 * s[3] - d * (6 * s[2] - 3 * d * s[1]));
           s[3] -= d * (3 * s[2] - 2 * d * s[1]);
           s[2] -= d * s[1];

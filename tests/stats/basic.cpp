@@ -315,6 +315,17 @@ TEST(StatsBasic, WithoutWeight) {
   }
 }
 
+// The mean of an infinite value is infinite, whatever else is asked for and however many values there are.
+TEST(StatsBasic, InfiniteValue) {
+  for (const std::int64_t n : {9, 300})
+    for (const auto method : {SSMethodRawMoments, SSMethodOnePass}) {
+      StatsTask<double> t(1, n, SSStorageRows, [](auto, auto i) { return i == 5 ? -INFINITY : i; });
+      registerAll(t);
+      EXPECT_EQ(t.basic(everything, method), 0);
+      EXPECT_EQ(t[SSParamMean][0], -INFINITY);
+    }
+}
+
 // The bits of the running recurrence, and that neither the storage nor weights of one change any.
 TEST(StatsBasic, OnePassBits) {
   const auto run = [](auto& t) {
