@@ -50,7 +50,7 @@ std::int32_t fromObservations(SSTask& task, BasicRequest& request, const zyn_thr
   const T* const given = request.method == SSMethodGivenMean ? task.values<T>(SSParamMean) : nullptr;
   const bool givenBefore = given && task.shiftSize() == request.p;
   if (given && !givenBefore && (task.basicShift = Buffer<double>(1 + 2 * request.p)))
-    task.basicShift[0] = 0;  // until there is something in it
+    std::fill_n(task.basicShift.data(), 1 + 2 * request.p, 0);  // nothing is in it yet
   if (!states || (given && !task.basicShift)) return SSStatusNoMemory;
 
   const Results<T> results(task, request);

@@ -169,6 +169,18 @@ TEST(StatsBlocks, WeightsOfZero) {
   EXPECT_NEAR(mean, 20, 1e-4);
 }
 
+// What others left in memory doesn't show where the squares of the weights overflow.
+TEST(StatsBlocks, HugeWeights) {
+  StatsTask<float> t(1000, 4, SSStorageRows, [](auto, auto i) { return i; });
+  t.weights.assign(t.n, 1e25f);
+  t.array(SSParamWeightSums, 2) = {0, 0};
+  t[SSParamMean].assign(t.p, 1);
+  t[SSParamCentralSum3];
+  std::vector<double>(10000, NAN).clear();  // in memory that the calls get next
+  for (int block = 0; block < 2; ++block) ASSERT_EQ(t.basic(SSEstimateCentralSum3, SSMethodGivenMean), 0);
+  EXPECT_FLOAT_EQ(t[SSParamCentralSum3][0], 16e25f);
+}
+
 TEST(StatsBlocks, FromSums) {
   StatsTask<double> t(3, 4, SSStorageRows, [](auto, auto) { return 0; });
   for (int id = SSParamMean; id <= SSParamVariation; ++id) t[id];
