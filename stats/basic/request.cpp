@@ -1,10 +1,8 @@
 #include "stats/basic/request.hpp"
 
-#include <algorithm>
 #include <array>
 #include <bit>
 #include <initializer_list>
-#include <iterator>
 #include <utility>
 
 namespace stats {
@@ -58,13 +56,11 @@ constexpr Field fields[] = {
 template <class F>
 void forFields(std::uint64_t estimates, const F& f) {
   static constexpr auto rows = [] {
-    std::array<std::int8_t, 64> rows;
-    rows.fill(-1);
-    for (const Field& field : fields) rows[std::countr_zero(field.estimate)] = &field - fields;
+    std::array<Field, 64> rows{};
+    for (const Field& field : fields) rows[std::countr_zero(field.estimate)] = field;
     return rows;
   }();
-  for (; estimates; estimates &= estimates - 1)
-    if (const int row = rows[std::countr_zero(estimates)]; row >= 0) f(fields[row]);
+  for (; estimates; estimates &= estimates - 1) f(rows[std::countr_zero(estimates)]);
 }
 
 // The storage word of a matrix is the parameter after it.
@@ -88,11 +84,11 @@ std::int32_t readRequest(const SSTask* task, std::uint64_t estimates, std::uint6
     if (observing == SSMethodRawMoments) request.wanted |= field.byRawMoments;
     if (fromSums) request.wanted |= field.fromSums;
   });
-  const Field* missing = std::end(fields);  // the first one
-  forFields(request.wanted, [&](const Field& field) {
-    if (!task->has(field.parameter)) missing = std::min(missing, &field);
-  });
-  if (missing != std::end(fields)) return missingStatus(missing->parameter);
+  bool complete = true;
+  forFields(request.wanted & ~never, [&](const Field& field) { complete &= task->has(field.parameter); });
+  for (const Field& field : fields)
+    if (!complete && request.wanted & field.estimate && !task->has(field.parameter))
+      return missingStatus(field.parameter);
   if (request.wanted & never) return SSStatusBadMethod;
 
   const CallerIntegers n = task->integers(SSParamObservationCount);
