@@ -31,32 +31,26 @@ struct Coefficients {
     }();
     w = weights ? weights : ones.data();
     T before[tile], weight = running.weight(), squares = running.squares();
-    bool zeros = false;
     if (!weights) {  // no sum has to wait for the one before
       for (int i = 0; i < rows; ++i) before[i] = weight + i;
       weight += rows;
       squares += rows;
     } else {
       for (int i = 0; i < rows; ++i) {
-        before[i] = weight;
+        // V a, rounded, may be less than 1. An observation that doesn't count joins one of weight 1 instead,
+        // or the means would shrink each time.
+        before[i] = w[i] == 0 ? 1 : weight;
         weight += w[i];
         squares += w[i] * w[i];
-        zeros |= w[i] == 0;
       }
     }
     running.weight() = weight;
     running.squares() = squares;
     for (int i = 0; i < rows; ++i) {
-      const T v = before[i], u = w[i] * (a[i] = 1 / (w[i] + v));
+      const T v = before[i], u = w[i] * (a[i] = 1 / (w[i] + v)), difference = v - w[i];
       b[i] = v * a[i];
       k2[i] = v * u;
-    }
-    // Rounded, V a may be less than 1: the means would shrink with each observation that doesn't count.
-    for (int i = 0; zeros && i < rows; ++i)
-      if (w[i] == 0) b[i] = 1;
-    if (!all) return;
-    for (int i = 0; i < rows; ++i) {
-      const T v = before[i], u = w[i] * a[i], difference = v - w[i];
+      if (!all) continue;
       k3[i] = -3 * u;
       k4[i] = -4 * u;
       k6[i] = 6 * u * u;
@@ -72,7 +66,11 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
                const Running<T>& running, std::int64_t j, const Deviations<T>& deviations) {
   using V = Vector<T>;
   V m[kinds][count];
-  running.load(j, m);
+  const auto each = [&](auto use) {
+    for (int kind = 0; kind < kinds; ++kind)
+      for (int k = 0; k < count; ++k) use(running.moments[kind] + j + k * lanes<T>, m[kind][k]);
+  };
+  each([](const T* place, V& moment) { load(place, moment); });
   for (int i = 0; i < rows; ++i)
     for (int k = 0; k < count; ++k) {
       V v;
@@ -89,7 +87,7 @@ void foldStrip(const Coefficients<T>& c, int rows, const Strip& x, std::int64_t 
       for (int order = 1; order <= raw; ++order, power = power * v)
         m[order - 1][k] = power * c.a[i] + m[order - 1][k] * c.b[i];
     }
-  running.store(j, m);
+  each([](T* place, V moment) { store(place, moment); });
 }
 
 // The mean and raw moments up to order `raw`, and central sums up to order `central`, which is 0, 2 or 4.

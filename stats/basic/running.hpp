@@ -47,18 +47,6 @@ struct Running {
                                        : std::numeric_limits<T>::quiet_NaN();
   }
 
-  // The moments of `count` vectors of variables from j on
-  template <int count>
-  void load(std::int64_t j, Vector<T> (&m)[kinds][count]) const {
-    for (int kind = 0; kind < kinds; ++kind)
-      for (int k = 0; k < count; ++k) ::load(moments[kind] + j + k * lanes<T>, m[kind][k]);
-  }
-  template <int count>
-  void store(std::int64_t j, const Vector<T> (&m)[kinds][count]) const {
-    for (int kind = 0; kind < kinds; ++kind)
-      for (int k = 0; k < count; ++k) ::store(moments[kind] + j + k * lanes<T>, m[kind][k]);
-  }
-
   // Back to the start, but for given means, and for products that others go on with.
   void clear(bool givenMean, bool matrix = true) const {
     std::fill_n(weights, 2, T(0));
