@@ -143,20 +143,30 @@ class Search {
     size_ = chooseClosest(5 * x_.p);
     // Of data with few different values the closest may all be the same, and tell nothing of a spread.
     if (const T distance = distanceOfChanges(); distance > 0) size_ = chooseUpTo(distance);
+    // A cluster of outliers draws the mean towards it, and ties there may have no spread but along that line.
+    if (start == startMahalanobis && size_ > 5 * x_.p && rankOf(members_) < rankOf(weights_))
+      size_ = chooseClosest(std::max(size_, x_.n / 3));
     return SSStatusOk;
   }
 
+  // The mean and the inverse covariance of observations with these weights
+  std::int32_t estimate(const T* weights, std::int64_t* rank = nullptr) const {
+    T *const scatter = scatter_.data(), sums[2];
+    if (const std::int32_t status = estimateScatter(x_, weights, services_, center_.data(), scatter, sums))
+      return status;
+    const T factor = 1 / (sums[0] - sums[1] / sums[0]);
+    for (std::int64_t k = 0; k < x_.p * x_.p; ++k) scatter[k] *= factor;
+    return invertInUnits(x_.p, scatter, areFloats_, rank);
+  }
+  std::int64_t rankOf(const T* weights) const {
+    std::int64_t rank;
+    return estimate(weights, &rank) ? 0 : rank;
+  }
   // All distances, by the mean and covariance of observations with these weights
   template <class F>
   std::int32_t measureFromMean(const T* weights, F then) const {
-    T *const scatter = scatter_.data(), sums[2];
-    std::int32_t status = estimateScatter(x_, weights, services_, center_.data(), scatter, sums);
-    if (status) return status;
-    const T factor = 1 / (sums[0] - sums[1] / sums[0]);
-    for (std::int64_t k = 0; k < x_.p * x_.p; ++k) scatter[k] *= factor;
-    status = invertInUnits(x_.p, scatter, areFloats_);
-    return status ? status
-                  : measureAll(x_, {center_.data(), scatter}, threads_, services_, distances_.data(), then);
+    if (const std::int32_t status = estimate(weights)) return status;
+    return measureAll(x_, {center_.data(), scatter_.data()}, threads_, services_, distances_.data(), then);
   }
 
   // In units of each variable's spread, so that none decides by its unit alone

@@ -209,6 +209,23 @@ TYPED_TEST(Robust, OutliersAmongAnswersDontDependOnTheirOrderOrUnit) {
   }
 }
 
+// The mean lies between the others and a cluster, and the answers closest to it may all lie on one line.
+TYPED_TEST(Robust, ClusterAmongAnswersFromTheMean) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  std::normal_distribution<double> normal;
+  for (int set = 0; set < 20; ++set) {
+    StatsTask<T> data(2, 500, SSStorageRows,
+                      [&](auto, auto i) { return std::round(0.7 * normal(random) + (i < 125 ? 8 : 0)); });
+    auto& weights = data.array(SSParamOutlierWeights, data.n);
+    data.array(SSParamOutlierParams, 3) = {1, T(0.05), T(0.005)};
+    data.integer(SSParamOutlierParamCount) = 3;
+    ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+    EXPECT_EQ(std::count(weights.begin(), weights.begin() + 125, 0), 125) << set;
+    EXPECT_LT(std::count(weights.begin() + 125, weights.end(), 0), 125) << set;
+  }
+}
+
 // The observations close to the median may all have the same value.
 TYPED_TEST(Robust, OneVariableWithFewDifferentValues) {
   using T = TypeParam;
