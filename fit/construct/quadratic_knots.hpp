@@ -68,7 +68,10 @@ bool knotsFit(const DFTask& task, const KnottedCells<T, uniform>& cells) {
   } else if constexpr (uniform) {
     constexpr T tolerance = sizeof(T) == sizeof(double) ? 0x1p-40 : 0x1p-12;
     if (std::fabs(ic[0] - first) > tolerance) return false;
-    if (std::fabs((ic[cells.nx] - T(cells.nx - 1) * cells.h) - first) > tolerance) return false;
+    // Far from 0 the roundings of the step exceed that already where the knot is the given end itself.
+    if (ic[cells.nx] != cells.x[1] &&
+        std::fabs((ic[cells.nx] - T(cells.nx - 1) * cells.h) - first) > tolerance)
+      return false;
   } else {
     if (!(ic[0] - first == 0 && ic[cells.nx] - last == 0)) return false;
   }

@@ -286,6 +286,12 @@ TYPED_TEST(Splines, KnotsLieInTheirCells) {
     data.x = {0, 4};
     EXPECT_EQ(data.construct(quadratic).status, c.uniform) << &c - cases;
   }
+
+  constexpr int nx = 106;  // the roundings of so many steps lead beside the end
+  data.nx = nx, data.ic_type = 8, data.x = {0, 10500}, data.y = {std::vector<T>(nx, 1)}, data.ic = {0};
+  for (int i = 1; i < nx; ++i) data.ic.push_back(100 * i - 50);
+  data.ic.push_back(10500);
+  EXPECT_EQ(data.construct(quadratic).status, 0);
 }
 
 // Threads have a matrix each, or share it when it is so large. Neither shows in the splines.
