@@ -189,8 +189,10 @@ void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t b
     return;
   }
   // Memory takes a function sooner than parts of several in turn. Values by columns, though, stand beside
-  // those of the other functions, which take theirs while they are near.
-  const std::int64_t length = task.y_hint == DFStorageColumns ? stretchCells : end - begin;
+  // those of the other functions, which take theirs while they are near. And reciprocals that no other
+  // function needs are best overwritten soon.
+  const bool inTurn = task.y_hint == DFStorageColumns || last - j == 1;
+  const std::int64_t length = inTurn ? stretchCells : end - begin;
   for (; begin < end; begin += length) {
     T room[blockCells + 16];
     const Window<T> inverse = {room, begin - 2};
