@@ -5,7 +5,6 @@
 #include <atomic>
 #include <bit>
 #include <cmath>
-#include <limits>
 
 #include "common/widest.hpp"
 #include "stats/order/medians.hpp"
@@ -122,7 +121,6 @@ class Search {
   }
 
  private:
-  static constexpr T most = std::numeric_limits<T>::max();
   const Observations<const T> x_;
   const T* const weights_;
   const bool areFloats_;
@@ -132,8 +130,6 @@ class Search {
   std::int64_t size_;  // of the subset
   const Buffer<T> center_, scatter_, distances_;
   const Buffer<Key<T>> keys_;
-
-  T weight(std::int64_t i) const { return weights_ ? weights_[i] : 1; }
 
   std::int32_t begin(int start) {
     const auto nothing = [](std::int64_t, std::int64_t) {};
@@ -221,7 +217,7 @@ class Search {
   // from zero have fewer digits than these, hence the room.
   std::int64_t chooseUpTo(T distance) const {
     const T rounding = areFloats_ ? 0x1p-13 : 0x1p-28;
-    return chooseWithin(std::nextafter(distance + distance * rounding, most), 0, x_.n);
+    return chooseWithin(std::nextafter(distance + distance * rounding, T(INFINITY)), 0, x_.n);
   }
 
   bool membersAreEqual() const {
@@ -235,7 +231,8 @@ class Search {
   std::int64_t closest(F accepted) const {
     std::int64_t place = -1;
     for (std::int64_t i = 0; i < x_.n; ++i)
-      if ((place < 0 || distances_[i] < distances_[place]) && weight(i) != 0 && accepted(i)) place = i;
+      if ((place < 0 || distances_[i] < distances_[place]) && (!weights_ || weights_[i] != 0) && accepted(i))
+        place = i;
     return place;
   }
   // Up to where the subset has to reach so that no variable is constant in it but those that always are; 0 if

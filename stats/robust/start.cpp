@@ -54,22 +54,20 @@ Tau<T> estimateTau(const T* values, std::int64_t n, Key<T>* keys) {
 template <class T>
 class Search {
  public:
-  Search(const Observations<const T>& x, const zyn_threading* services)
+  Search(const Observations<const T>& x, const zyn_threading* services, const RobustStart& found)
       : x_(x),
         services_(services),
+        found_(found),
         threads_(
             std::min(threadCount(services), std::max<std::int64_t>(1, 10'000'000 / (3 * sizeof(T) * x.n)))),
         standard_(x.p * x.n),
         keys_(threads_ * x.n),
         values_(threads_ * x.n),
         squares_(threads_ * x.n),
-        directions_(x.p * x.p),
-        inverseScales_(x.p) {}
-  explicit operator bool() const {
-    return standard_ && keys_ && values_ && squares_ && directions_ && inverseScales_;
-  }
+        directions_(x.p * x.p) {}
+  explicit operator bool() const { return standard_ && keys_ && values_ && squares_ && directions_; }
 
-  std::int32_t run(const RobustStart& start) const {
+  std::int32_t run() const {
     standardize();
     if (const std::int32_t status = findDirections()) return status;
     addSquares();
@@ -77,20 +75,19 @@ class Search {
     const T middle = median<T>(keys_.data(), x_.n, [=](std::int64_t i) { return squares[i]; });
     const double p = x_.p;
     const T bound = middle * static_cast<T>(__ebodChi2ICDF(p, 0.9)) / static_cast<T>(__ebodChi2ICDF(p, 0.5));
-    for (std::int64_t i = 0; i < x_.n; ++i) start.members[i] = squares[i] < bound;
-    for (std::int64_t j = 0; j < x_.p; ++j) start.varies[j] = inverseScales_[j] > 0;
+    for (std::int64_t i = 0; i < x_.n; ++i) found_.members[i] = squares[i] < bound;
     return SSStatusOk;
   }
 
  private:
   const Observations<const T> x_;
   const zyn_threading* const services_;
+  const RobustStart& found_;
   const std::int64_t threads_;
   const Buffer<T> standard_;  // all variables, each over its scale
   const Buffer<Key<T>> keys_;
   const Buffer<T> values_, squares_;  // of each thread
   const Buffer<T> directions_;        // the eigenvectors, by columns
-  const Buffer<T> inverseScales_;     // 0 for variables of which most values are the same
 
   T* standard(std::int64_t j) const { return standard_.data() + j * x_.n; }
   T* values(std::int64_t thread) const { return values_.data() + thread * x_.n; }
@@ -103,7 +100,8 @@ class Search {
       T* const variable = standard(j);
       for (std::int64_t i = 0; i < x_.n; ++i) variable[i] = x_(j, i);
       const Tau<T> tau = estimateTau(variable, x_.n, keys_.data() + thread * x_.n);
-      const T inverse = inverseScales_[j] = tau.inverseScale();
+      const T inverse = tau.inverseScale();
+      found_.varies[j] = inverse > 0;
       for (std::int64_t i = 0; i < x_.n; ++i) variable[i] = (variable[i] - tau.location) * inverse;
     });
   }
@@ -118,7 +116,7 @@ class Search {
     const auto place = [=](std::int64_t k, std::int64_t j) { return k + j * (2 * p - j - 1) / 2; };
     std::int64_t* next = columns.data();
     for (std::int64_t j = 0; j < p; ++j) {
-      correlation[place(j, j)] = inverseScales_[j] > 0;
+      correlation[place(j, j)] = found_.varies[j];
       next = std::fill_n(next, p - 1 - j, j);
     }
     runTasks(services_, pairs, threads_, [&](std::int64_t pair, std::int64_t thread) {
@@ -167,8 +165,8 @@ class Search {
 template <class T>
 std::int32_t startRobustly(const Observations<const T>& x, const zyn_threading* services,
                            const RobustStart& start) {
-  const Search<T> search(x, services);
-  return search ? search.run(start) : std::int32_t{SSStatusNoMemory};
+  const Search<T> search(x, services, start);
+  return search ? search.run() : std::int32_t{SSStatusNoMemory};
 }
 template std::int32_t startRobustly(const Observations<const double>&, const zyn_threading*,
                                     const RobustStart&);
