@@ -34,30 +34,28 @@ class Accumulator {
 
   // `piece` is one more state.
   void take(Groups::Members members, const Running<T>& group, const Running<T>& piece, T* scratch) const {
-    group.clear(false);
-    if (members.count == 0) return;
+    if (members.count == 0) return group.clear(false);
     fetchTile(members, 0);
     constexpr std::int64_t few = 200000;
     const bool isLong = members.count > longestPiece<T>, direct = !isLong && x_.n <= few;
+    T *const origin = group.spare, *const means = group.moments[moment::mean];
     const auto add = [&] {
-      if (isLong)
-        addPieces(members, group, piece, scratch);
-      else if (direct)
-        addDirectly(members, group, scratch);
-      else
-        addRunning(members, group, scratch, false);
+      if (isLong) return addPieces(members, group, piece, scratch);
+      // To clear the other moments, too, takes as long as an observation.
+      std::fill_n(group.weights, 2, T(0));
+      std::fill_n(means, group.size, T(0));
+      if (group.products) std::fill_n(group.products, group.size * group.size, T(0));
+      direct ? addDirectly(members, group, scratch) : addRunning(members, group, scratch, false);
     };
     // About five digits of floats are right then, and nine of doubles.
     const T least = sizeof(T) == sizeof(float) ? 0x1p-4 : direct ? 0x1p-20 : 0x1p-40;
-    T *const origin = group.spare, *const means = group.moments[moment::mean];
-    std::fill_n(origin, group.size, T(0));
-    if (group.products) findOrigin(members, least, origin);
+    if (group.products)
+      findOrigin(members, least, origin);
+    else
+      std::fill_n(origin, group.size, T(0));
     add();
     const bool allSeen = members.count <= seen && !weights_;
-    if (group.products && !allSeen && moveOrigin(group, direct, least)) {
-      group.clear(false);
-      add();
-    }
+    if (group.products && !allSeen && moveOrigin(group, direct, least)) add();
     for (std::int64_t j = 0; j < x_.p; ++j)
       means[j] = (direct ? means[j] : means[j] * group.weight()) + origin[j] * group.weight();
   }
@@ -153,6 +151,7 @@ class Accumulator {
 
   void addPieces(Groups::Members members, const Running<T>& group, const Running<T>& piece,
                  T* scratch) const {
+    group.clear(false);
     std::copy_n(group.spare, group.size, piece.spare);
     for (std::int64_t count; members.count > 0; members.first += count, members.count -= count) {
       count = std::min(members.count, longestPiece<T>);
@@ -195,7 +194,7 @@ class Accumulator {
 
   // Sums lose digits where values are far from zero beside their spread. Such variables are taken about the
   // mean of the first values, which is the value itself where it never changes, and all others about zero.
-  static constexpr std::int64_t seen = 16;
+  static constexpr std::int64_t seen = sizeof(T) == sizeof(float) ? 16 : 8;
   void findOrigin(Groups::Members members, T least, T* origin) const {
     const int count = std::min(members.count, seen);
     const T part = T(1) / count;
@@ -210,6 +209,16 @@ class Accumulator {
       }
       const V mean = first + sum * part, variance = (squares - sum * sum * part) * part;
       ::store(origin + j, variance < mean * mean * least ? mean : V{});
+    }
+    for (std::int64_t j = 0; members.count > seen && j < x_.p; ++j) {
+      const T value = x_(j, members.first[0]);
+      if (value == 0 || origin[j] != value) continue;
+      // All the same so far: the next other value tells.
+      const auto end = members.first + members.count,
+                 other = std::find_if(members.first + seen, end,
+                                      [&](std::int64_t i) { return x_(j, i) != value; });
+      const T d = other != end ? x_(j, *other) - value : 0;
+      if (!(d * d < value * value * least)) origin[j] = 0;
     }
   }
   // Goes to the mean of all where the first values have said too little: whether the sums must be taken anew.
