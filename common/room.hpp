@@ -14,6 +14,7 @@ class Room {
   Room(const Room&) = delete;
   explicit operator bool() const { return data_ != nullptr; }
   T* data() const { return data_; }
+  T& operator[](std::int64_t i) const { return data_[i]; }
 
  private:
   static constexpr std::int64_t small = 1024;

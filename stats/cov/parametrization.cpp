@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/room.hpp"
 #include "stats/common/linear_algebra.hpp"
 #include "stats/common/symmetric.hpp"
 
@@ -45,14 +46,16 @@ std::int32_t parametrize(const SSTask* task, std::uint64_t methods) {
   if (!(methods & SSMethodCorParametrization)) return SSStatusBadMethod;
 
   std::int64_t workSize = 50 * p, info;
-  const Buffer<T> matrix(p * p), vectors(p * p), eigenvalues(p), work(workSize);
-  if (!matrix || !vectors || !eigenvalues || !work) return SSStatusNoMemory;
+  const Room<T> room(2 * p * p + p + workSize);
+  if (!room) return SSStatusNoMemory;
+  T *const matrix = room.data(), *const vectors = matrix + p * p, *const eigenvalues = vectors + p * p,
+           *const work = eigenvalues + p;
   for (std::int64_t k = 0; k < p; ++k)
     for (std::int64_t j = 0; j <= k; ++j) {
       const bool one = j == k && given.storage != SSMatrixPackedByRows;  // which keeps its own diagonal
       matrix[j + k * p] = vectors[j + k * p] = one ? 1 : given(j, k);
     }
-  LinearAlgebra<T>::syev("V", "U", &p, vectors.data(), &p, eigenvalues.data(), work.data(), &workSize, &info);
+  LinearAlgebra<T>::syev("V", "U", &p, vectors, &p, eigenvalues, work, &workSize, &info);
   if (info != 0) return SSStatusNoEigenvectors;
   std::int64_t lifted = 0;
   for (std::int64_t j = 0; j < p; ++j) {
@@ -64,7 +67,7 @@ std::int32_t parametrize(const SSTask* task, std::uint64_t methods) {
   }
   if (lifted == p) return SSStatusNoPositiveEigenvalues;
   if (lifted > 0)
-    rebuild(p, vectors.data(), eigenvalues.data(), work.data(), matrix.data());
+    rebuild(p, vectors, eigenvalues, work, matrix);
   else if (inPlace && given.storage == result.storage)
     return SSStatusOk;
   for (std::int64_t k = 0; k < p; ++k)

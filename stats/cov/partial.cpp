@@ -2,6 +2,7 @@
 #include <cmath>
 #include <limits>
 
+#include "common/room.hpp"
 #include "stats/common/linear_algebra.hpp"
 #include "stats/common/symmetric.hpp"
 
@@ -10,13 +11,14 @@ namespace {
 
 // The variables of one role: 1 for X, -1 for Z
 struct Members {
-  const Buffer<std::int64_t> variables;
+  const Room<std::int64_t> list;
   std::int64_t count = 0;
 
-  Members(std::int64_t p, const CallerIntegers& roles, std::int64_t role) : variables(p) {
-    for (std::int64_t j = 0; variables && j < p; ++j)
-      if (roles[j] == role) variables[count++] = j;
+  Members(std::int64_t p, const CallerIntegers& roles, std::int64_t role) : list(p) {
+    for (std::int64_t j = 0; list && j < p; ++j)
+      if (roles[j] == role) list[count++] = j;
   }
+  std::int64_t operator[](std::int64_t j) const { return list[j]; }
 };
 
 template <class T>
@@ -37,8 +39,7 @@ class Given {
   // By columns
   void copy(const Members& rows, const Members& columns, T* block) const {
     for (std::int64_t k = 0; k < columns.count; ++k)
-      for (std::int64_t j = 0; j < rows.count; ++j)
-        *block++ = (*this)(rows.variables[j], columns.variables[k]);
+      for (std::int64_t j = 0; j < rows.count; ++j) *block++ = (*this)(rows[j], columns[k]);
   }
 
  private:
@@ -66,33 +67,33 @@ std::int32_t partialCovariance(const SSTask* task, std::uint64_t estimates, std:
   if (p < 1) return SSStatusBadPartialCovIndices;
   const CallerIntegers roles = task->integers(SSParamPartialCovIndices);
   const Members x(p, roles, 1), z(p, roles, -1);
-  if (!x.variables || !z.variables) return SSStatusNoMemory;
+  if (!x.list || !z.list) return SSStatusNoMemory;
   if (x.count == 0 || z.count == 0) return SSStatusBadPartialCovIndices;
 
   const std::int64_t nx = x.count, nz = z.count;
-  const Buffer<T> xx(nx * nx), zz(nz * nz), zx(nz * nx), explained(nx * nz);
-  if (!xx || !zz || !zx || !explained) return SSStatusNoMemory;
+  const Room<T> room((nx + nz) * (nx + nz));
+  if (!room) return SSStatusNoMemory;
+  T *const xx = room.data(), *const zz = xx + nx * nx, *const zx = zz + nz * nz,
+           *const explained = zx + nz * nx;
   const Given<T> given(symmetricOf<T>(*task, input, input + 1), correlation);
-  given.copy(x, x, xx.data());
-  given.copy(z, z, zz.data());
-  given.copy(z, x, zx.data());
+  given.copy(x, x, xx);
+  given.copy(z, z, zz);
+  given.copy(z, x, zx);
   std::int64_t info;
-  LinearAlgebra<T>::potrf("U", &nz, zz.data(), &nz, &info);
+  LinearAlgebra<T>::potrf("U", &nz, zz, &nz, &info);
   if (info != 0) return SSStatusNotFactorized;
   // Of a variable that those before it explain, rounding may leave a little variance, which is none.
   for (std::int64_t j = 0; j < nz; ++j) {
-    const T left = zz[j + j * nz] * zz[j + j * nz], variance = given(z.variables[j], z.variables[j]);
+    const T left = zz[j + j * nz] * zz[j + j * nz], variance = given(z[j], z[j]);
     if (!(left >= 100 * std::numeric_limits<T>::epsilon() * variance)) return SSStatusNotFactorized;
   }
-  LinearAlgebra<T>::potri("U", &nz, zz.data(), &nz, &info);
+  LinearAlgebra<T>::potri("U", &nz, zz, &nz, &info);
   if (info != 0) return SSStatusNotInverted;
   for (std::int64_t k = 0; k < nz; ++k)
     for (std::int64_t j = 0; j < k; ++j) zz[k + j * nz] = zz[j + k * nz];
   const T one = 1, minusOne = -1, zero = 0;
-  LinearAlgebra<T>::gemm("T", "N", &nx, &nz, &nz, &one, zx.data(), &nz, zz.data(), &nz, &zero,
-                         explained.data(), &nx);
-  LinearAlgebra<T>::gemm("N", "N", &nx, &nx, &nz, &minusOne, explained.data(), &nx, zx.data(), &nz, &one,
-                         xx.data(), &nx);
+  LinearAlgebra<T>::gemm("T", "N", &nx, &nz, &nz, &one, zx, &nz, zz, &nz, &zero, explained, &nx);
+  LinearAlgebra<T>::gemm("N", "N", &nx, &nx, &nz, &minusOne, explained, &nx, zx, &nz, &one, xx, &nx);
 
   const auto put = [&](int id, auto value) {
     const Symmetric<T> result{task->values<T>(id), nx, matrixStorage(task->word(id + 1))};

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/room.hpp"
 #include "common/threading.hpp"
 #include "stats/basic/products.hpp"
 #include "stats/common/groups.hpp"
@@ -276,7 +277,7 @@ class Output {
 
  private:
   const std::int64_t p_;
-  const Buffer<std::int64_t> variables_;
+  const Room<std::int64_t> variables_;
   std::int64_t count_;
 };
 
@@ -328,7 +329,7 @@ std::int32_t pooledCovariance(const SSTask* task, std::uint64_t estimates, std::
 
   // Results of the groups that are wanted stand one after another.
   const CallerIntegers chosen = task->integers(SSParamGroupCovarianceIndices);
-  const Buffer<std::int64_t> ranks(groups.count);
+  const Room<std::int64_t> ranks(groups.count);
   const Output<T> output(*task);
   const std::int64_t threads = x.p <= 10 ? 1 : threadCount(services), pooled = 2 * threads;
   // For each thread a group and a piece of it, and then what is pooled

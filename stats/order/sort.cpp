@@ -35,7 +35,7 @@ std::int32_t sort(const SSTask* task, std::uint64_t methods, const zyn_threading
   if (!scratch || !variables) return SSStatusNoMemory;
   const std::int64_t count = Selection(*task).list(p, variables.data());
   runTasks(services, count, threads, [&](std::int64_t place, std::int64_t thread) {
-    sortVariable(x, variables.data()[place], sorted, place, n, scratch.data() + thread * room);
+    sortVariable(x, variables[place], sorted, place, n, scratch.data() + thread * room);
   });
   return SSStatusOk;
 }

@@ -138,7 +138,7 @@ std::int32_t weightedQuantiles(const Observations<const T>& x, const T* weights,
   if (!values) return SSStatusNoMemory;
   const double whole = sum<double>(x.n, [=](std::int64_t i) { return weights[i]; });
   for (std::int64_t j = 0; j < x.p; ++j) {
-    for (std::int64_t i = 0; i < x.n; ++i) values.data()[i] = weighted(x(j, i), weights[i]);
+    for (std::int64_t i = 0; i < x.n; ++i) values[i] = weighted(x(j, i), weights[i]);
     quantiles[j] = WeightedQuantile<T>(values.data(), x.n, order, whole).find();
   }
   return SSStatusOk;
