@@ -151,7 +151,9 @@ class Integration {
     for (std::int64_t j = 0; j < functions_; ++j) {
       const Pieces f = pieces_.of(task_, j);
       const double* const stored = storedOf(j);
-      for (std::int64_t i = 0; i < n; ++i) result(begin + i, j) = between(f, stored, left[i], right[i]);
+      T* results = &result(begin, j);
+      const std::int64_t step = byFunction_ ? 1 : functions_;
+      for (std::int64_t i = 0; i < n; ++i, results += step) *results = between(f, stored, left[i], right[i]);
     }
     return DFStatusOk;
   }

@@ -258,8 +258,11 @@ class Steps {
   }
 
   T same(std::int64_t p, T a, T b) const {
-    const bool direct = fromOrigin_ || (byParts_ && shift_) || isLost(b - a, a - x_[p]);
-    return values_[p] * (direct ? b - a : (b - x_[p]) - (a - x_[p]));
+    if (fromOrigin_ || (byParts_ && shift_)) return values_[p] * (b - a);
+    const T u = a - x_[p];
+    if (isLost(b - a, u)) [[unlikely]]
+      return values_[p] * (b - a);
+    return values_[p] * ((b - x_[p]) - u);
   }
   T head(std::int64_t p, T a) const {
     if (fromOrigin_) return values_[p] * (static_cast<T>(p + 1 - shift_) * x_.step + (x_.first - a));
