@@ -38,20 +38,44 @@ void sortByDigits(T* values, T* work, std::int64_t n) {
   for (std::int64_t i = 0; i < n; ++i) values[i] = valueOf<T>(std::bit_cast<Key<T>>(from[i]));
 }
 
+// Counting digits does not pay for so many.
+template <class T>
+constexpr std::int64_t some = 32 * sizeof(T);
+
+// A few at a time; then two sorted parts become one, again and again. No comparison decides a branch.
+template <class T>
+void sortSome(T* values, std::int64_t n) {
+  Key<T> keys[some<T>], merged[some<T>], *from = keys, *to = merged;
+  std::transform(values, values + n, keys, keyOf<T>);
+  for (std::int64_t i = 0; i < n; i += few) sortFew(keys + i, std::min<std::int64_t>(few, n - i));
+  for (std::int64_t length = few; length < n; length *= 2) {
+    Key<T>* next = to;
+    for (std::int64_t first = 0; first < n; first += 2 * length) {
+      std::int64_t a = first, b = std::min(first + length, n);
+      const std::int64_t endA = b, endB = std::min(b + length, n);
+      while (a < endA && b < endB) {
+        const Key<T> low = from[a], high = from[b];
+        const bool second = high < low;
+        *next++ = second ? high : low;
+        a += !second;
+        b += second;
+      }
+      next = std::copy(from + b, from + endB, std::copy(from + a, from + endA, next));
+    }
+    std::swap(from, to);
+  }
+  std::transform(from, from + n, values, valueOf<T>);
+}
+
 template <class T>
 std::int32_t sort(T* values, T* work, std::int64_t n) {
   if (!values || !work) return -8;
   if (n < 1) return -6;
-  // Counting digits does not pay for a few values. Long digits take fewer passes, but have more places to
-  // clear, and write to more of them at a time than the processor can follow outside of its cache.
-  constexpr std::int64_t some = 128, several = 2048, cached = (2 << 20) / sizeof(T);
-  if (n <= few) {
-    Key<T> keys[few];
-    std::transform(values, values + n, keys, keyOf<T>);
-    sortFew(keys, n);
-    std::transform(keys, keys + n, values, valueOf<T>);
-  } else if (n < some)
-    std::sort(values, values + n, [](T a, T b) { return keyOf(a) < keyOf(b); });
+  // Long digits take fewer passes, but have more places to clear, and write to more of them at a time than
+  // the processor can follow outside of its cache.
+  constexpr std::int64_t several = 2048, cached = (2 << 20) / sizeof(T);
+  if (n <= some<T>)
+    sortSome(values, n);
   else if (n < several || n > cached)
     sortByDigits<8, std::uint64_t>(values, work, n);
   else

@@ -55,7 +55,7 @@ T value(int kind, std::mt19937& random) {
 TYPED_TEST(StatsOrder, Sort) {
   using T = TypeParam;
   std::mt19937 random(1);
-  for (const int n : {1, 2, 30, 127, 128, 3000, 300000})
+  for (const int n : {1, 2, 30, 70, 127, 256, 300, 3000, 300000})
     for (int kind = 0; kind < 4; ++kind)
       for (const std::int64_t storage : {SSStorageRows, SSStorageColumns}) {
         if (n > 100000 && kind > 1) continue;
