@@ -230,9 +230,10 @@ class Search {
   template <class F>
   std::int64_t closest(F accepted) const {
     std::int64_t place = -1;
+    T least = INFINITY;
     for (std::int64_t i = 0; i < x_.n; ++i)
-      if ((place < 0 || distances_[i] < distances_[place]) && (!weights_ || weights_[i] != 0) && accepted(i))
-        place = i;
+      if (distances_[i] < least && (!weights_ || weights_[i] != 0) && accepted(i))
+        least = distances_[place = i];
     return place;
   }
   // Up to where the subset has to reach so that no variable is constant in it but those that always are; 0 if
