@@ -158,9 +158,10 @@ class Batch {
       FewProducts<T>(x_, weights_, points, scratch).addTo(running, first, end);
     else
       Deviations<T>(running, x_.p, scratch, weights_).addProducts(x_, weights_, points, first, end);
-    for (std::int64_t k = running.left; given && k < running.right; ++k)
-      for (std::int64_t j = 0; j <= k; ++j)
-        running.products[j + k * running.size] -= running.weight() * mean[k] * mean[j];
+    for (std::int64_t k = running.left; given && k < std::min(running.right, x_.p); ++k) {
+      const T scaled = running.weight() * mean[k];
+      for (std::int64_t j = 0; j <= k; ++j) running.products[j + k * running.size] -= scaled * mean[j];
+    }
   }
   // Where all values are the same, that is their mean, and nothing deviates from it.
   void settle(std::int64_t j, std::int64_t first, std::int64_t end, T& mean) const {

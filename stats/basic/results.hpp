@@ -117,14 +117,13 @@ class Results {
         correlation.set(j, k, j == k ? factor * product(j, j) : product(j, k) * scale[k] * scale[j]);
       });
     }
-    if (wants(SSEstimateCovariance)) {
-      const Symmetric<T> covariance = matrix(SSParamCovariance);
-      forPairs([=](std::int64_t j, std::int64_t k) { covariance.set(j, k, factor * product(j, k)); });
-    }
-    if (wants(SSEstimateCrossProduct)) {
-      const Symmetric<T> products = matrix(SSParamCrossProduct);
-      forPairs([=](std::int64_t j, std::int64_t k) { products.set(j, k, product(j, k)); });
-    }
+    const auto storeScaled = [&](std::uint64_t estimate, int parameter, T scale) {
+      if (!wants(estimate)) return;
+      const Symmetric<T> stored = matrix(parameter);
+      forPairs([=](std::int64_t j, std::int64_t k) { stored.set(j, k, scale * product(j, k)); });
+    };
+    storeScaled(SSEstimateCovariance, SSParamCovariance, factor);
+    storeScaled(SSEstimateCrossProduct, SSParamCrossProduct, 1);
   }
 
   void storeMoments(const Running<T>& running, std::int64_t j, T w, T inverse, T toVariance) const {
