@@ -48,7 +48,7 @@ class Accumulator {
       if (group.products) std::fill_n(group.products, group.size * group.size, T(0));
       direct ? addDirectly(members, group, scratch) : addRunning(members, group, scratch, false);
     };
-    // About five digits of floats are right then, and nine of doubles.
+    // What part of the mean's square a variance must be, for five digits of floats or nine of doubles.
     const T least = sizeof(T) == sizeof(float) ? 0x1p-4 : direct ? 0x1p-20 : 0x1p-40;
     if (group.products)
       findOrigin(members, least, origin);
