@@ -209,13 +209,15 @@ void writeSplines(const DFTask& task, const zyn_threading* services) {
   const std::int64_t cells = task.nx - 1, ny = functionCount(task);
   if (task.nx * ny < parallelValues) return write<Kind, T, uniform>(task, 0, ny, 0, cells, {});
   const std::int64_t blocks = std::max<std::int64_t>(1, ceiling(cells - 2 * Kind::halo, blockCells));
-  const std::int64_t tasks = blocks * ceiling(ny, groupSize);
+  // Without threads all functions of one block share the reciprocals that the first one finds.
+  const std::int64_t group = services || blocks > 1 ? groupSize : ny;
+  const std::int64_t tasks = blocks * ceiling(ny, group);
   runTasks(services, tasks, std::min(threadCount(services), tasks), [&](std::int64_t t, std::int64_t) {
-    const std::int64_t first = t / blocks * groupSize, block = t % blocks;
+    const std::int64_t first = t / blocks * group, block = t % blocks;
     const std::int64_t inner = cells - Kind::halo, begin = block * blockCells + Kind::halo,
                        end = std::min(begin + blockCells, inner);
     write<Kind, T, uniform>(
-        task, first, std::min(first + groupSize, ny), block == 0 ? 0 : begin, end == inner ? cells : end,
+        task, first, std::min(first + group, ny), block == 0 ? 0 : begin, end == inner ? cells : end,
         {begin, begin + (end - begin) / Kind::template chunk<T> * Kind::template chunk<T>});
   });
 }
