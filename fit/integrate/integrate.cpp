@@ -264,8 +264,13 @@ std::int32_t integrate(Request<T>&& request) {
   Method left, right;
   if (std::int32_t status = kindOf(task, request.callersAlone(), kind); status < 0) return status;
   if (kind == Kind::lookup) return DFStatusBadType;
-  if (std::int32_t status = chooseMethod(task, request.leftSearch, left); status < 0) return status;
-  if (std::int32_t status = chooseMethod(task, request.rightSearch, right); status < 0) return status;
+  if (std::int32_t status = chooseMethod(task, request.leftSearch, request.leftLimits, request.count, left);
+      status < 0)
+    return status;
+  if (std::int32_t status =
+          chooseMethod(task, request.rightSearch, request.rightLimits, request.count, right);
+      status < 0)
+    return status;
   switch (request.resultHint) {
     case DFStorageNoHint:
     case DFResultsByOutput:
@@ -284,13 +289,8 @@ std::int32_t integrate(Request<T>&& request) {
       [[unlikely]]
     listLimits(request, rooms);
 
-  // Where limits do ascend, the sorted search finds the same cells as the hybrid one.
-  const auto suitsHybrid = [&](Method method, const T* limits) {
-    return method == Method::hybrid || (method == Method::sorted && limits[0] <= limits[request.count - 1]);
-  };
   const bool isFew = request.count > 0 && request.count <= few && functionCount(task) == 1 &&
-                     !request.hasCallbacks() && suitsHybrid(left, request.leftLimits) &&
-                     suitsHybrid(right, request.rightLimits);
+                     !request.hasCallbacks() && left == Method::hybrid && right == Method::hybrid;
   const auto run = [&]<class Pieces>(std::type_identity<Pieces>) {
     if (isFew && integrateFew<Pieces>(request)) return std::int32_t{DFStatusOk};
     return Integration<T, Pieces>(request, left, right).run();

@@ -232,7 +232,9 @@ std::int32_t interpolate(Request<T>&& request) {
   Method method = Method::given;
   if (std::int32_t status = kindOf(task, callersAlone, kind); status < 0) return status;
   if (!request.givesCells())
-    if (std::int32_t status = chooseMethod(task, request.search, method); status < 0) return status;
+    if (std::int32_t status = chooseMethod(task, request.search, request.sites, request.count, method);
+        status < 0)
+      return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
   const std::int32_t storage = callersAlone ? DFStatusOk : checkStorage(task, kind);

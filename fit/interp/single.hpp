@@ -17,10 +17,19 @@ namespace fit {
   }
 }
 
+// Whether nothing but the value at each site is wanted, without anything that a caller may add.
+template <class T>
+bool isPlain(const Request<T>& request) {
+  return request.type == 0 && request.orderCount == 0 && request.resultHint == DFStorageNoHint &&
+         !(request.left.function || request.inside.function || request.right.function);
+}
+
+// An evenly spaced site counts as one of many, which shows in errors and last digits unless it is plain.
 template <class T>
 bool isSingle(const Request<T>& request, Kind kind) {
-  return request.count == 1 && !request.returnsCells() && !(request.search.siteHint & DFSitesUniform) &&
-         kind <= Kind::cubic && request.orderCount <= 4 && request.task.ny < 2 && !request.search.callback;
+  return request.count == 1 && !request.returnsCells() &&
+         (!(request.search.siteHint & DFSitesUniform) || isPlain(request)) && kind <= Kind::cubic &&
+         request.orderCount <= 4 && request.task.ny < 2 && !request.search.callback;
 }
 
 template <class T>
@@ -81,13 +90,15 @@ template <class T>
 constexpr std::int64_t few = 32;
 
 // Whether sites on a listed partition are served without blocks. With derivatives, a block pays from eight
-// on. Sorted sites that are dense are found sooner from one another.
+// on, where sorted sites are dense from twelve on.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
-  const std::int64_t n = request.count;
+  const std::int64_t n = request.count, nx = request.task.nx;
+  const auto isSparse = [&] {
+    return n < 12 || !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
+  };
   return n < (orders.end() == 1 ? few : 8) && orders.end() <= 4 && functionCount(request.task) == 1 &&
-         (method == Method::hybrid || (method == Method::sorted && n < 2 * request.task.nx + 6)) &&
-         kind <= Kind::cubic &&
+         (method == Method::hybrid || (method == Method::sorted && isSparse())) && kind <= Kind::cubic &&
          !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
            request.inside.function || request.right.function);
 }

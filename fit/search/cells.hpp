@@ -141,19 +141,23 @@ class Hybrid {
         end_(placeOf(last_, first_, scale_, search.lastBucket)),
         ofNaN_(cellOfNaN) {}
 
-  // `inside`: only sites from the first breakpoint on and below the last one get their cells.
+  // `inside`: sites outside of the partition get the cell beside them, one of 1 .. nx-1.
   template <int abreast, bool inside = false, class Cell>
   void find(const T* t, Cell* cells) const {
-    std::int64_t at[abreast], width = buckets_ ? 1 : nx_;
+    const std::int64_t end = inside ? nx_ - 1 : nx_;
+    std::int64_t at[abreast], width = buckets_ ? 1 : end;
     for (int i = 0; i < abreast; ++i) {
-      const DFBucket range = buckets_ ? buckets_[bucketOf(t[i], first_, scale_, end_)] : DFBucket{0, nx_};
+      const DFBucket range = buckets_ ? buckets_[bucketOf(t[i], first_, scale_, end_)] : DFBucket{0, end};
       at[i] = range.lower;
       width = std::max(width, range.upper - range.lower);
     }
-    for (int i = 0; i < abreast; ++i) at[i] = std::min(at[i], nx_ - width);
+    for (int i = 0; i < abreast; ++i) at[i] = std::min(at[i], end - width);
     while (width > 1) {
       const std::int64_t half = width / 2;
-      for (int i = 0; i < abreast; ++i) at[i] += x_[at[i] + half] <= t[i] ? half : 0;
+      for (int i = 0; i < abreast; ++i) {  // for one site g++ would else make it a jump now and then
+        const bool upper = __builtin_expect_with_probability(x_[at[i] + half] <= t[i], 1, 0.5);
+        at[i] += upper ? half : 0;
+      }
       width -= half;
     }
     for (int i = 0; i < abreast; ++i) {
@@ -198,12 +202,31 @@ void findHybrid(const Search<T>& search, std::int64_t cellOfNaN, const T* t, std
   if (i < n) hybrid.template find<1, inside>(t + i, cells + i);
 }
 
-// A NaN does not ascend.
+// Whether 1 to 5 sites ascend. A NaN does not.
 template <class T>
-bool ascends(const T* t, std::int64_t n) {
-  int steps = 0;
-  for (std::int64_t i = 1; i < n; ++i) steps += t[i - 1] <= t[i];
-  return steps == n - 1;
+[[gnu::always_inline]] inline bool fewAscend(const T* t, std::int64_t n) {
+  if (n == 1) return t[0] == t[0];
+  return t[0] <= t[1] && t[n - 2] <= t[n - 1] && (n < 4 || (t[1] <= t[2] && t[n - 3] <= t[n - 2]));
+}
+// Whether any number of them do.
+template <class T>
+[[gnu::always_inline]] inline bool ascend(const T* t, std::int64_t n) {
+  if (n <= 5) return fewAscend(t, n);
+  using V = Vector<T>;
+  const auto fourSteps = [t](std::int64_t i) {
+    auto all = load<V>(t + i) <= load<V>(t + i + 1);
+    if (lanes<V> == 2) all &= load<V>(t + i + 2) <= load<V>(t + i + 3);
+    return all;
+  };
+  auto all = fourSteps(n - 5);  // the last ones, some of which the others may repeat
+  for (std::int64_t i = 0; i < n - 5; i += 4) all &= fourSteps(i);
+  return signs(~all) == 0;
+}
+
+// Whether the ascending sites after cell `bound` lie so close that each is best found from the one before.
+template <class T>
+bool areDense(const T* x, std::int64_t nx, std::int64_t bound, const T* t, std::int64_t n) {
+  return n <= 0 || bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]);
 }
 
 // Where sites are dense, the next ones are in the same cell, or the search goes on from there.
@@ -227,28 +250,30 @@ void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t
   bound = cell;
 }
 
-// Sites in ascending order. A lower site gets the cell of the one before. (Inlined, since few sites would
-// wait for the call.)
+// Sites in ascending order. A lower site gets the cell of the one before.
 template <class T, class Cell>
 [[gnu::always_inline]] inline void findSorted(const Search<T>& search, const T* t, std::int64_t n,
                                               std::int64_t& bound, Cell* cells) {
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   const T first = x[0], last = x[nx - 1];
-  const auto areDense = [&] { return n <= 0 || bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]); };
-  bool dense = areDense();
+  bool dense = areDense(x, nx, bound, t, n);
   // They may also begin far from the first breakpoint.
   if (!dense && bound == 0 && n >= 32 && t[0] < last && (t[n - 1] - t[0]) * nx < (last - first) * (n / 3)) {
     findHybrid(search, nx, t, 1, &bound);
-    dense = areDense();
+    dense = areDense(x, nx, bound, t, n);
   }
   if (dense) return findDense(search, t, n, bound, cells);
   // One site tells little of the next: eight are found at a time.
-  if ((bound == 0 || x[bound - 1] <= t[0]) && ascends(t, n)) {
+  if ((bound == 0 || x[bound - 1] <= t[0]) && ascend(t, n)) {
     findHybrid<true>(search, nx, t, n, cells);
-    for (std::int64_t i = 0; i < n && t[i] < first; ++i) cells[i] = 0;
-    for (; n > 0 && t[n - 1] > last; --n) cells[n - 1] = static_cast<Cell>(bound = nx);
-    for (; n > 0 && t[n - 1] == last; --n) cells[n - 1] = static_cast<Cell>(nx - 1);
+    // By fours, as the processor can't guess how many lie outside.
+    for (std::int64_t i = 0; i < n && t[i] < first;)
+      for (const std::int64_t end = std::min(i + 4, n); i < end; ++i) cells[i] -= t[i] < first;
+    for (std::int64_t i = n; i > 0 && t[i - 1] > last;)
+      for (const std::int64_t end = std::max<std::int64_t>(i - 4, 0); i > end; --i)
+        cells[i - 1] += t[i - 1] > last;
+    while (n > 0 && t[n - 1] == last) --n;
     if (n > 0) bound = std::max<std::int64_t>(bound, cells[n - 1]);
     return;
   }

@@ -20,9 +20,11 @@ struct SearchRequest {
   void* parameters = nullptr;
 };
 
+// Up to five of the n sites win nothing by their order: where they do ascend, they are searched as any
+// others, which finds the same cells.
 template <class T>
 [[gnu::always_inline]] inline std::int32_t chooseMethod(const DFTask& task, const SearchRequest<T>& request,
-                                                        Method& method) {
+                                                        const T* sites, std::int64_t n, Method& method) {
   const bool uniform = task.x_hint == DFPartitionUniform;
   const T* const hint = request.dataHint;
   if (request.callback)
@@ -32,7 +34,7 @@ template <class T>
   else if (task.x_hint == DFPartitionQuasiUniform)
     method = Method::quasiUniform;
   else if (request.siteHint == DFSitesSorted)
-    method = Method::sorted;
+    method = n > 0 && n < 6 && cells::fewAscend(sites, n) ? Method::hybrid : Method::sorted;
   else if (!hint || hint[1] == T(DFDataHintNone))
     method = Method::hybrid;
   else if (hint[1] == T(DFDataHintPeak) && hint[4] >= 0 && hint[4] <= static_cast<T>(task.nx))

@@ -86,7 +86,7 @@ std::int32_t search(const DFTask* task, std::int64_t n, const T* sites, const Se
                     void* cells, const zyn_threading* services) {
   if (!task) return DFStatusNoTask;
   Method method;
-  if (const std::int32_t status = chooseMethod(*task, request, method); status < 0) return status;
+  if (const std::int32_t status = chooseMethod(*task, request, sites, n, method); status < 0) return status;
   if (!task->int_width && task->nx > std::numeric_limits<std::int32_t>::max()) return DFStatusBadNx;
 
   n = std::max<std::int64_t>(n, 0);

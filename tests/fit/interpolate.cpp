@@ -679,6 +679,9 @@ TEST(FitInterpolateSingle, RequestsAndCallback) {
   // An evenly spaced one is no single site, so its layout counts.
   call = {.t = {1, 1}, .siteHint = DFSitesUniform, .resultHint = 7, .count = 1, .results = results};
   EXPECT_EQ(call(spline.task), DFStatusBadResultHint);
+  call.resultHint = 0;
+  EXPECT_EQ(call(spline.task), 0);
+  EXPECT_EQ(results[0], spline(0, 1, 0));
   // A negative count asks for nothing at all.
   results[0] = -7;
   EXPECT_EQ(zyn_df_kernel_dDFInterpolate1D(spline.task, 0, 0, 1, call.t.data(), 0, -1, nullptr, nullptr,
