@@ -50,6 +50,10 @@ struct Places {
     return moved;
   }
 };
+template <class T>
+void storeCells(Places<T> c, Vector<T> c0, Vector<T> c1, Vector<T> c2) {
+  for (int lane = 0; lane < lanes<Vector<T>>; ++lane) storeCells(c.of[lane], c0[lane], c1[lane], c2[lane]);
+}
 inline void storeCells(Places<double> c, F64 c0, F64 c1, F64 c2, F64 c3) {
   store(c.of[0], __builtin_shuffle(c0, c1, I64{0, 2}));
   store(c.of[0] + 2, __builtin_shuffle(c2, c3, I64{0, 2}));

@@ -98,6 +98,28 @@ struct Curve {
   }
 };
 
+// Calls write(f) for functions of at most fewAbreast breakpoints side by side, from j on, as long as they
+// fill more than half of a vector. The last one also takes the lanes left over. Returns the first function
+// left.
+inline constexpr std::int64_t fewAbreast = 32;
+template <class T, bool uniform, class F>
+std::int64_t inLanes(const DFTask& task, const T* inverse, std::int64_t j, std::int64_t last, F&& write) {
+  constexpr int n = lanes<Vector<T>>;
+  Vector<T> y[fewAbreast];
+  Curve<Vector<T>, uniform> f(task);
+  f.inverse = {inverse}, f.values = {y, 1}, f.y = {y, 0};
+  for (; last - j > n / 2; j += n) {
+    Series<T> values[n];
+    for (int lane = 0; lane < n; ++lane) {
+      const std::int64_t k = std::min(j + lane, last - 1);
+      values[lane] = series<T>(task, k), f.c.of[lane] = static_cast<T*>(task.coeffs[k]);
+    }
+    for (std::int64_t i = 0; i < f.nx; ++i) gather([&](int lane) { return values[lane][i]; }, y[i]);
+    write(f);
+  }
+  return j;
+}
+
 // Calls write(f, begin, end) for stretches of the cells from begin to end. Each is short enough for what is
 // found about it on the way to stay in the nearest cache. Values with a stride are copied first, those of two
 // more cells at both sides too, so that every later step finds neighbours side by side.

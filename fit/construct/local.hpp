@@ -29,7 +29,6 @@ enum class Order { alone, chunk };
 
 inline constexpr std::int64_t parallelValues = 512, groupSize = 4;
 inline constexpr std::int64_t blockCells = 2048;  // a multiple of every chunk
-inline constexpr std::int64_t fewAbreast = 32;    // breakpoints of functions that are worked side by side
 
 struct Chunks {  // the cells from begin to end
   std::int64_t begin, end;
@@ -148,28 +147,16 @@ template <class Kind, bool hasChunks, class T, bool uniform>
   write.template operator()<Order::alone>(d, chunks.end, n - 1);
 }
 
-// Short functions side by side, from j on, as long as they fill more than half of a vector. The last one also
-// takes the lanes left over. Returns the next function.
+// Short functions side by side. Returns the first one left.
 template <class Kind, class T, bool uniform>
 [[gnu::noinline]] std::int64_t writeAbreast(const DFTask& task, std::int64_t j, std::int64_t last,
                                             Chunks chunks) {
-  constexpr int n = lanes<Vector<T>>;
   T inverse[fewAbreast];
   const Curve<T, uniform> any(task);
-  for (std::int64_t i = 0; !uniform && i < any.nx - 1; ++i) inverse[i] = any.template reciprocal<T>(i);
-  Vector<T> y[fewAbreast];
-  Curve<Vector<T>, uniform> f(task);
-  f.inverse = {inverse}, f.values = {y, 1}, f.y = {y, 0};
-  for (; last - j > n / 2; j += n) {
-    Series<T> values[n];
-    for (int lane = 0; lane < n; ++lane) {
-      const std::int64_t k = std::min(j + lane, last - 1);
-      values[lane] = series<T>(task, k), f.c.of[lane] = static_cast<T*>(task.coeffs[k]);
-    }
-    for (std::int64_t i = 0; i < f.nx; ++i) gather([&](int lane) { return values[lane][i]; }, y[i]);
+  for (std::int64_t i = 0; i < any.nx - 1; ++i) inverse[i] = any.template reciprocal<T>(i);
+  return inLanes<T, uniform>(task, inverse, j, last, [&](const Curve<Vector<T>, uniform>& f) {
     chunks.begin < chunks.end ? writeFew<Kind, true>(f, chunks) : writeFew<Kind, false>(f, chunks);
-  }
-  return j;
+  });
 }
 
 // The cells from begin to end of the functions j to last - 1.

@@ -13,6 +13,21 @@
 namespace fit {
 namespace {
 
+// Cells of a uniform partition need no division when these are known.
+template <class T>
+struct Factors {
+  T curve, slope;
+  Factors(T l) : curve(T(0.5) / (l * l)), slope(1 / l) {}
+};
+
+// A cell, or as many as V holds, of half the length l, from the values at its ends and v in the middle.
+template <bool uniform, class T, class V>
+void writeCell(auto c, V y, V y1, V v, V l, Factors<T> factors) {
+  const V bend = (y + y1) - 2 * v, c2 = uniform ? bend * factors.curve : T(0.5) * bend / (l * l);
+  const V rise = (v - y) - l * l * c2;
+  storeCells(c, y, uniform ? rise * factors.slope : rise / l, c2);
+}
+
 template <class T, bool uniform>
 void write(const Curve<T, uniform>& whole) {
   T middle = whole.bc[0];  // of the next cell
@@ -34,20 +49,38 @@ void write(const Curve<T, uniform>& whole) {
       v[i] = middle;
       if (i < inner) middle = uniform ? sum[i] - middle : sum[i] - ratio[i] * middle;
     }
+    const Factors<T> factors(uniform ? T(0.5) * f.h : 1);
     abreast<T>(begin, end, [=]<class V>(V, std::int64_t i) {
       const V y = load<V>(f.y + i), y1 = load<V>(f.y + i + 1), m = load<V>(v + i);
-      const V half = T(0.5) * f.template length<V>(i), square = half * half;
-      V c1, c2;
-      if constexpr (uniform) {  // without a division for each cell
-        c2 = ((y + y1) - 2 * m) * (T(0.5) / (T(0.5) * f.h * (T(0.5) * f.h)));
-        c1 = ((m - y) - square * c2) * (1 / (T(0.5) * f.h));
-      } else {
-        c2 = T(0.5) * ((y + y1) - 2 * m) / square;
-        c1 = ((m - y) - square * c2) / half;
-      }
-      storeCells(f.c + 3 * i, y, c1, c2);
+      writeCell<uniform>(f.c + 3 * i, y, y1, m, T(0.5) * f.template length<V>(i), factors);
     });
   });
+}
+
+// Short functions side by side, cell by cell.
+template <class T, bool uniform>
+void writeInLanes(const Curve<T, uniform>& f) {
+  using N = Number<T>;
+  const Factors<N> factors(uniform ? N(0.5) * f.h : 1);
+  T middle = load<T>(f.bc);
+  for (std::int64_t i = 0; i < f.nx - 1; ++i) {
+    const T y = f.y[i], y1 = f.y[i + 1], h = f.template length<T>(i);
+    writeCell<uniform>(f.c + 3 * i, y, y1, middle, N(0.5) * h, factors);
+    if (i == f.nx - 2) break;
+    const T y2 = f.y[i + 2];
+    if constexpr (uniform) {
+      middle = (N(1.5) * y1 + N(0.25) * (y + y2)) - middle;
+    } else {
+      const T h1 = f.template length<T>(i + 1);
+      middle = N(0.25) * h1 * ((y + 3 * y1) / h + (3 * y1 + y2) / h1) - h1 / h * middle;
+    }
+  }
+}
+
+// Returns the first function left.
+template <class T, bool uniform>
+[[gnu::noinline]] std::int64_t writeAbreast(const DFTask& task) {
+  return inLanes<T, uniform>(task, nullptr, 0, task.ny, writeInLanes<Vector<T>, uniform>);
 }
 
 template <class T>
@@ -55,7 +88,10 @@ std::int32_t constructAtBreakpoints(const DFTask& task) {
   if (task.bc_type != DFBoundaryMidValue) return DFStatusBadBoundaryCondType;
   if (!task.bc) return DFStatusNoBoundaryCond;
   if (const std::int32_t status = checkStorage<T>(task, 3, task.nx - 1)) return status;
-  for (std::int64_t j = 0; j < functionCount(task); ++j)
+  std::int64_t j = 0;
+  if (task.nx <= fewAbreast && task.ny > lanes<Vector<T>> / 2)
+    j = isUniform(task) ? writeAbreast<T, true>(task) : writeAbreast<T, false>(task);
+  for (; j < functionCount(task); ++j)
     isUniform(task) ? write(Curve<T, true>(task, j)) : write(Curve<T, false>(task, j));
   return DFStatusOk;
 }
