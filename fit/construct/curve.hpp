@@ -99,8 +99,8 @@ struct Curve {
 };
 
 // Calls write(f) for functions of at most fewAbreast breakpoints side by side, from j on, as long as they
-// fill more than half of a vector. The last one also takes the lanes left over. Returns the first function
-// left.
+// fill more than half of a vector. The last one also takes the lanes left over. `inverse` may be null where
+// nobody asks for reciprocals. Returns the first function left.
 inline constexpr std::int64_t fewAbreast = 32;
 template <class T, bool uniform, class F>
 std::int64_t inLanes(const DFTask& task, const T* inverse, std::int64_t j, std::int64_t last, F&& write) {
