@@ -152,16 +152,48 @@ class Batch {
     if (given) std::fill_n(zeros, running.size, T(0));
     for (std::int64_t j = 0; !given && j < x_.p; ++j) settle(j, first, end, mean[j]);
     const T* const points = given ? zeros : mean;
+    const bool centres = many && !given && x_.p > 1;
+    for (std::int64_t j = running.left; centres && j < std::min(running.right, x_.p); ++j)
+      running.spare[j] = running.products[j + j * running.size];
     if (x_.p == 1 && many && !given)
       running.products[0] += running.moments[moment::central2][0];
     else if (many && FewProducts<T>::serves(x_))
       FewProducts<T>(x_, weights_, points, scratch).addTo(running, first, end);
     else
       Deviations<T>(running, x_.p, scratch, weights_).addProducts(x_, weights_, points, first, end);
+    if (centres) centre(first, end, running, scratch);
     for (std::int64_t k = running.left; given && k < std::min(running.right, x_.p); ++k) {
       const T scaled = running.weight() * mean[k];
       for (std::int64_t j = 0; j <= k; ++j) running.products[j + k * running.size] -= scaled * mean[j];
     }
+  }
+  // A sum of many numbers far from zero is rounded so often that the mean may miss more than a spread. Such
+  // means are mended, and the products brought to them. `spare` holds the diagonal from before.
+  void centre(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
+    constexpr T near = sizeof(T) == sizeof(float) ? 0x1p-15 : 0x1p-35;
+    const T weight = running.weight();
+    T *const mean = running.moments[moment::mean], *const missing = running.spare;
+    bool any = false;
+    for (std::int64_t j = 0; j < x_.p; ++j) {
+      const bool here = j >= running.left && j < running.right;
+      const T square = here ? running.products[j + j * running.size] - missing[j] : 0;
+      const bool far = square > 0 && near * weight * mean[j] * mean[j] > square;
+      any |= far;
+      missing[j] = far || !here;
+    }
+    if (!any) return;
+    const PowerSums<T> sums(together_, end - first, scratch);
+    for (std::int64_t left = 0; left < x_.p; left += together_) {
+      if (together_ == 1 && missing[left] == 0) continue;
+      sums.take(1, &x_(left, first), weights_ ? weights_ + first : nullptr, end - first, mean + left);
+      for (std::int64_t j = left; j < left + together_; ++j) {
+        if (missing[j] != 0) missing[j] = sums.sum(1, j - left) / weight;
+        mean[j] += missing[j];
+      }
+    }
+    for (std::int64_t k = running.left; k < std::min(running.right, x_.p); ++k)
+      for (std::int64_t j = 0; j <= k; ++j)
+        running.products[j + k * running.size] -= weight * missing[j] * missing[k];
   }
   // Where all values are the same, that is their mean, and nothing deviates from it.
   void settle(std::int64_t j, std::int64_t first, std::int64_t end, T& mean) const {

@@ -143,6 +143,28 @@ TEST(StatsBasic, OnePassKeepsASmallSpread) {
   expectExact(t, exactly(t), 5e-7);
 }
 
+// Covariances alone have no other estimate that would show by how much the sums of such floats were rounded.
+TEST(StatsBasic, CovariancesFarFromZero) {
+  struct Case {
+    std::int64_t p, n, storage;
+  };
+  for (const auto& [p, n, storage] : {Case{2, 3200, SSStorageRows}, Case{3, 3200, SSStorageColumns},
+                                      Case{24, 3200, SSStorageRows}, Case{300, 400, SSStorageRows}}) {
+    StatsTask<float> t(p, n, storage, [](auto j, auto i) { return 100000.7f + 2 * (i >> j % 4 & 1); });
+    t[SSParamMean];
+    t.integer(SSParamCovarianceStorage) = SSMatrixFull;
+    const std::vector<float>& covariance = t.array(SSParamCovariance, p * p);
+    for (const int threads : {1, 4}) {
+      services::threads = threads;
+      ASSERT_EQ(t.basic(SSEstimateCovariance, SSMethodOnePass, &services::parallel), 0);
+      for (std::int64_t j = 0; j < p; ++j)
+        for (std::int64_t k = 0; k < p; ++k)
+          ASSERT_NEAR(covariance[j * p + k], j % 4 == k % 4 ? n / (n - 1.0) : 0, 1e-3)
+              << p << " variables, " << threads << " threads: " << j << ", " << k;
+    }
+  }
+}
+
 // A float counts to 2^24 and no further, and sums of floats lose digits long before. The data have few
 // different values, so that the exact estimates follow from how often each occurs.
 TEST(StatsBasic, TenMillionFloats) {
