@@ -55,7 +55,9 @@ struct Akima {
     constexpr T ofWeights = isDouble ? 0x1p-900 : 0x1p-96, ofSlopes = isDouble ? 0x1p-126 : 0x1p-34;
     const V plain = mean<order, T>(a, left, b, right);
     a *= ofWeights, b *= ofWeights;
-    const V scaled = (a * (left * ofSlopes) + b * (right * ofSlopes)) / (a + b) / ofSlopes;
+    // Beside a steep lane there may be a flat one, without weights. A division by a NaN raises no flag.
+    const V sum = select(a + b == 0, V{} + std::numeric_limits<T>::quiet_NaN(), a + b);
+    const V scaled = (a * (left * ofSlopes) + b * (right * ofSlopes)) / sum / ofSlopes;
     return select(abs(plain) <= std::numeric_limits<T>::max(), plain,
                   select(scaled == scaled, scaled, plain));
   }

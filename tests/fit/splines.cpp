@@ -241,6 +241,16 @@ TYPED_TEST(Splines, RaiseNoFalseFlags) {
               << c.kind->name << ", condition " << bc_type << ", lengths " << scale << ", uniform "
               << uniform;
         }
+  // Steep functions beside flat ones, with slopes whose squares are just in range.
+  for (const Case& c : cases)
+    for (const std::int64_t nx : {12, 700}) {
+      SplineData<T> data = someData<T>(c, c.conditions[0], nx, false, 4);
+      for (const int j : {0, 2}) std::ranges::fill(data.y[j], T(0));
+      for (T& y : data.y[1]) y *= sizeof(T) == sizeof(double) ? T(1e146) : T(1e16);
+      std::feclearexcept(FE_ALL_EXCEPT);
+      ASSERT_EQ(data.construct(*c.kind).status, 0) << c.kind->name;
+      EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW | FE_INVALID | FE_DIVBYZERO)) << c.kind->name << " " << nx;
+    }
 }
 
 // A few values are divided by the lengths of their cells, many are multiplied by the reciprocals.
