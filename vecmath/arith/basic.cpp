@@ -66,7 +66,7 @@ struct Logb : Kernel {
       y = toFloat(exponent);
     else
       y = toDouble(exponent);
-    return outside(x, Limits::min(), Limits::infinity());
+    return notNormal(x);
   }
   static int special(T x, T& y) {
     if (x == 0) {

@@ -41,7 +41,7 @@ struct Frac : Kernel {
 
   static auto eval(V x, V& y) {
     y = withSignOf(x, x - rounded<_MM_FROUND_TRUNC>(x));  // a zero takes it too
-    return outside(x, T{0}, std::numeric_limits<T>::infinity());
+    return outsideBySign(abs(x), T{0}, std::numeric_limits<T>::infinity());
   }
   static int special(T x, T& y) {
     y = std::isnan(x) ? x + x : std::copysign(T{0}, x);

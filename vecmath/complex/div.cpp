@@ -105,7 +105,7 @@ struct DivDouble : Kernel {
     const auto part = [&](const TwoProducts<F64>& dividend) {
       const auto [high, low] = by(dividend.exact);
       const F64 doubt = high * constant<0x1p-74>, r = high + (low - doubt);
-      left |= above((I64)abs(r - (high + (low + doubt))), 0);
+      left |= r != high + (low + doubt);
       return settled(r, dividend.plain * by.inverse);
     };
     r = {part({a.re, b.re, a.im, b.im}), part({a.im, b.re, -a.re, b.im})};

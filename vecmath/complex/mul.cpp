@@ -56,8 +56,7 @@ struct MulFloat : Kernel {
 // Marks the sums halfway between two doubles but for what `exact` has lost, which decides how to round. Their
 // low part is a power of two.
 I64 isMidway(const TwoProducts<F64>& p) {
-  const I64 powers = ((I64)p.exact.low << 12 == 0) & (p.exact.low != 0);
-  const I64 marks = powers & computed(I64{} - 1);  // not from memory, see `above`
+  const I64 marks = ((I64)p.exact.low << 12 == 0) & (p.exact.low != 0);
   return signs(marks) == 0 ? marks : marks & (p.lost != 0);
 }
 

@@ -46,7 +46,7 @@ inline long double settled(long double result, long double plain) { return resul
 // Marks the lanes with a part that is neither zero nor in [low, high). Purely real and purely imaginary
 // numbers are common.
 inline I64 outsideAndNotZero(const C64& z, double low, double high) {
-  const auto marked = [=](F64 x) { return outside(x, low, high) & (x != 0); };
+  const auto marked = [=](F64 x) { return outsideBySign(abs(x), low, high) & (x != 0); };
   return marked(z.re) | marked(z.im);
 }
 

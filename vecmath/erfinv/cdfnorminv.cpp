@@ -29,7 +29,7 @@ struct CdfNormInv : Kernel {
     constexpr double least = form == unit ? (isFloat<V> ? 0x1p-25 : 0x1p-54)
                              : isFloat<V> ? 0x1.000002p-24
                                           : 0x1.00001p-53;
-    return outsidePositive(x, T(least), T(1));
+    return outsideBySign(x, T(least), T(1));
   }
 };
 template <class V, const auto& rows, Form form>

@@ -21,7 +21,7 @@ struct ErfcInv : Kernel {
   static int special(T x, T& y) { return erfcInv(x, y); }
   static Integers<V> outside(V x) {
     constexpr T least = isFloat<V> ? 0x1.000002p-24 : 0x1.00001p-53;
-    return outsidePositive(x, least, T(2));
+    return outsideBySign(x, least, T(2));
   }
 };
 template <class V, const auto& rows>
@@ -47,7 +47,7 @@ struct ErfcInvUnit : ErfcInv<F64> {
   static constexpr Sse sse = Sse::asFound;
   static I64 eval(F64 x, F64& y) {
     y = -((x - constant<1.0>)*reduced<rows>(outerSides(x)));
-    return outsidePositive(x, 0x1p-53, 2.0);
+    return outsideBySign(x, 0x1p-53, 2.0);
   }
 };
 template <const auto& rows>

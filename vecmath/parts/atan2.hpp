@@ -42,18 +42,23 @@ V unfold(V angle, V y, V x, T halfTurn) {
   return flipSign(flipSign(angle, (V)left) + masked<V>(left, broadcast(halfTurn)), y);
 }
 
-// Marks the lanes with a side outside [low, high). One side may be zero: points on the axes are common, and
-// the vector steps are right for them. (The order of the arguments of max and min lets any NaN through.)
+// Marks the lanes whose longer side is outside [low, high), among them all with a NaN. Any shorter side will
+// do for the quotient.
 template <class V, class T>
-auto outsideSides(V y, V x, T low, T high) {
-  const V longer = max(abs(y), abs(x)), shorter = min(abs(x), abs(y));
-  return outsidePositive(longer, low, high) | (outsidePositive(shorter, low, high) & (shorter != 0));
+auto outsideLongerSide(V y, V x, T low, T high) {
+  return outsidePositive((V)max((I32)abs(y), (I32)abs(x)), low, high);  // of doubles the upper halves count
 }
 
 // The same for HA, whose rests must be normal numbers: they would be lost where subnormal ones count as
-// zeros.
-inline I32 outsideExactSides(F32 y, F32 x) { return outsideSides(y, x, 0x1p-100f, 0x1p123f); }
-inline I64 outsideExactSides(F64 y, F64 x) { return outsideSides(y, x, 0x1p-960, 0x1p960); }
+// zeros. The shorter side may be zero: points on the axes are common, and the vector steps are right for
+// them.
+template <class V>
+Integers<V> outsideExactSides(V y, V x) {
+  using T = typename Lanes<V>::Element;
+  constexpr T low = isFloat<V> ? 0x1p-100 : 0x1p-960, high = isFloat<V> ? 0x1p123 : 0x1p960;
+  const V longer = (V)max((I32)abs(y), (I32)abs(x)), shorter = min(abs(x), abs(y));
+  return outsideBySign(longer, low, high) | (outsideBySign(shorter, low, high) & (shorter != 0));
+}
 
 // `steep` says where the angle is measured from the y axis, `arctangent` gives that of a quotient between
 // 0 and 1.
@@ -63,12 +68,6 @@ V angleByQuotient(V y, V x, Integers<V> steep, T halfTurn, F arctangent) {
   const V angle = arctangent(min(width, height), max(height, width));
   const V axis = select(steep, broadcast(halfTurn / 2), masked(x < 0, broadcast(halfTurn)));
   return flipSign(axis + flipSign(angle, (V)((Integers<V>)x ^ steep)), y);
-}
-// Marks the lanes whose longer side is outside [low, high), among them all with a NaN. Any shorter side will
-// do for the quotient.
-template <class V, class T>
-auto outsideLongerSide(V y, V x, T low, T high) {
-  return outsidePositive((V)max((I32)abs(y), (I32)abs(x)), low, high);  // of doubles the upper halves count
 }
 
 // The nearest direction, its angle in two parts, and the tangent t of the angle that is left.
@@ -130,7 +129,9 @@ struct NearDirectionDouble {
   }
 
   // where the parts of a small t would get lost
-  I64 vanishing() const { return outside(t.high, 0x1p-970, 0x1p1023) & (t.high != 0); }
+  I64 vanishing() const {
+    return ((I64)abs(t.high) - std::bit_cast<std::int64_t>(0x1p-970)) & (t.high != 0);  // the sign counts
+  }
 
  private:
   static Pair<F64> shortSum(F64 a, F64 b) {  // with a head as `high`
