@@ -3,6 +3,7 @@
 // that std::sort takes for them.
 #pragma once
 #include <algorithm>
+#include <array>
 #include <cstdint>
 #include <utility>
 
@@ -12,7 +13,7 @@ inline constexpr int few = 32;
 
 template <int n>
 struct Exchanges {
-  int low[n * n / 2] = {}, high[n * n / 2] = {}, count = 0;
+  int low[n * n / 2 + 1] = {}, high[n * n / 2 + 1] = {}, count = 0;  // no array may have 0 places
 
   constexpr Exchanges() {
     for (int merged = 1; merged < n; merged *= 2)
@@ -40,15 +41,11 @@ template <int n, class K>
 // keys[0] .. keys[n-1], n <= few
 template <class K>
 void sortFew(K* keys, std::int64_t n) {
-  K room[few];
-  const int size = n <= 8 ? 8 : n <= 12 ? 12 : n <= 16 ? 16 : n <= 24 ? 24 : few;
-  std::fill_n(std::copy_n(keys, n, room), size - n, ~K{0});
-  size == 8    ? sortNetwork<8>(room)
-  : size == 12 ? sortNetwork<12>(room)
-  : size == 16 ? sortNetwork<16>(room)
-  : size == 24 ? sortNetwork<24>(room)
-               : sortNetwork<few>(room);
-  std::copy_n(room, n, keys);
+  static constexpr auto networks = []<std::size_t... size>(std::index_sequence<size...>) {
+    return std::array{sortNetwork<size, K>...};
+  }
+  (std::make_index_sequence<few + 1>());
+  networks[n](keys);
 }
 
 }  // namespace stats

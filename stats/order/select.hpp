@@ -36,6 +36,7 @@ K choosePivot(const K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
 template <class K>
 void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
   constexpr int patience = 100;  // of which unlucky pivots use more than lucky ones
+  const std::int64_t begin = l, end = r;
   for (int tries = 0; r - l > few && tries < patience; ++tries) {
     const K pivot = choosePivot(keys, l, r, k);
     const std::int64_t middle = cutBelow(keys, l, r, pivot);
@@ -50,7 +51,10 @@ void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
     l = pivot < ~K{0} ? cutBelow(keys, l, r, pivot + 1) : r;  // behind those that equal it
     if (k < l) return;
   }
-  r - l > few ? std::sort(keys + l, keys + r) : sortFew(keys + l, r - l);
+  if (r - l > few) return std::sort(keys + l, keys + r);
+  // Some neighbours, which are in order with the range, make up a length that the processor foresees.
+  const std::int64_t length = std::min((r - l + 7) / 8 * 8, end - begin);
+  sortFew(keys + std::min(l, end - length), length);
 }
 
 // The same for several ranks in ascending order.
