@@ -50,10 +50,14 @@ class Accumulator {
     };
     // What part of the mean's square a variance must be, for five digits of floats or nine of doubles.
     const T least = sizeof(T) == sizeof(float) ? 0x1p-4 : direct ? 0x1p-20 : 0x1p-40;
-    if (group.products)
+    if (group.products) {
       findOrigin(members, least, origin);
-    else
+      // Where some need an origin, the others of doubles keep more digits by one, too.
+      const std::int64_t near = std::count(origin, origin + x_.p, T(0));
+      if (sizeof(T) == sizeof(double) && near > 0 && near < x_.p) findOrigin(members, 0x1p-4, origin);
+    } else {
       std::fill_n(origin, group.size, T(0));
+    }
     add();
     const bool allSeen = members.count <= seen && !weights_;
     if (group.products && !allSeen && moveOrigin(group, direct, least)) add();

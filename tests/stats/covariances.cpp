@@ -132,6 +132,20 @@ TEST(Covariances, ManyValuesFarFromZero) {
   }
 }
 
+// Where one variable can't be summed about zero, none has to lose digits there.
+TEST(Covariances, NearerVariableBesideAFarOne) {
+  StatsTask<double> data(2, 2000, SSStorageRows,
+                         [](auto j, auto i) { return (j ? 500.1 : 1e6) + i % 2 * 2; });
+  std::vector<std::int64_t> groups(data.n);
+  __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
+  data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
+  data[SSParamPooledMean];
+  auto& pooled = data.array(SSParamPooledCovariance, 3);
+  ASSERT_EQ(data.call(_ebodSSPooledCovariance, nullptr, SSEstimatePooledCovariance, SSMethodPooledCovariance),
+            0);
+  for (const double covariance : pooled) EXPECT_NEAR(covariance, 2000 / 1999.0, 1e-12);
+}
+
 // Twenty spreads from zero direct sums of floats have lost digits already, and thousands away a running mean
 // has too few as well, above all of ascending values. The first weights have rounded reciprocals, in short
 // groups and in long ones.
