@@ -64,14 +64,14 @@ struct Akima {
 
   template <Order order, class T, class V>
   static V mean(V a, V left, V b, V right) {
-    const V sum = a + b, mean = T(0.5) * (left + right);
-    const auto over = [&](V divisor) { return (a * left + b * right) / divisor; };
-    // The choice differs for a NaN, and in double for exactly the least sum. Where the mean is taken,
-    // nothing is divided by 0 on the way.
-    if constexpr (order == Order::chunk)
-      return select(sum > least<T>, over(select(sum > least<T>, sum, V{} + 1)), mean);
-    const auto plain = sizeof(T) == sizeof(double) ? sum < least<T> : sum <= least<T>;
-    return select(plain, mean, over(select(plain, V{} + 1, sum)));
+    // The plain mean has weights of 1.
+    const auto choose = [&](auto plain) {
+      const V one = V{} + 1, ofLeft = select(plain, one, a), ofRight = select(plain, one, b);
+      return (ofLeft * left + ofRight * right) / (ofLeft + ofRight);
+    };
+    // The choice differs for a NaN, and in double for exactly the least sum.
+    if constexpr (order == Order::chunk) return choose(!(a + b > least<T>));
+    return choose(sizeof(T) == sizeof(double) ? a + b < least<T> : a + b <= least<T>);
   }
 };
 

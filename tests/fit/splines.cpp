@@ -250,6 +250,12 @@ TYPED_TEST(Splines, RaiseNoFalseFlags) {
       std::feclearexcept(FE_ALL_EXCEPT);
       ASSERT_EQ(data.construct(*c.kind).status, 0) << c.kind->name;
       EXPECT_FALSE(std::fetestexcept(FE_OVERFLOW | FE_INVALID | FE_DIVBYZERO)) << c.kind->name << " " << nx;
+      if (c.kind != &akima) continue;
+      // Slopes whose squares nobody needs: numbers as tiny would take many times as long.
+      for (auto& y : data.y) std::ranges::fill(y, T(0)), y[5] = sizeof(T) == sizeof(double) ? 1e-160 : 1e-22;
+      std::feclearexcept(FE_ALL_EXCEPT);
+      data.construct(*c.kind);
+      EXPECT_FALSE(std::fetestexcept(FE_UNDERFLOW)) << nx;
     }
 }
 
