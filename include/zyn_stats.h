@@ -310,8 +310,8 @@ __extension__ enum SSEstimateMask { /* wider than an int */
 
 enum SSMethodMask {
   /* The fastest, for means near 0: for each power of ten by which a mean exceeds the spread, central moments
-     lose two digits, with SSMethodOnePass at most one, and matrices hardly any. Also the method of
-     Quantiles, WMedian, MAD and Minmax. */
+     lose two digits, with SSMethodOnePass at most one. Matrices lose at most one by both, and less from 200
+     observations on. Also the method of Quantiles, WMedian, MAD and Minmax. */
   SSMethodRawMoments = 0x1,
   SSMethodOnePass = 0x2,
   /* Those of the entries of the same names */

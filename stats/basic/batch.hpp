@@ -179,7 +179,7 @@ class Batch {
       const T square = here ? running.products[j + j * running.size] - missing[j] : 0;
       const bool far = square > 0 && near * weight * mean[j] * mean[j] > square;
       any |= far;
-      missing[j] = far || !here;
+      missing[j] = far || !here;  // other threads' columns need no change, but their means count here
     }
     if (!any) return;
     const PowerSums<T> sums(together_, end - first, scratch);
