@@ -98,17 +98,27 @@ struct Curve {
   }
 };
 
-// Calls write(f) for functions of at most fewAbreast breakpoints side by side, from j on, as long as they
-// fill more than half of a vector. The last one also takes the lanes left over. `inverse` may be null where
-// nobody asks for reciprocals. Returns the first function left.
-inline constexpr std::int64_t fewAbreast = 32;
+// Whether the functions left are best worked side by side. More than half of the lanes must be filled; and all
+// of them where a function alone would do well, with many breakpoints whose values lie next to each other.
+template <class T>
+inline constexpr std::int64_t fewAbreast = 16 * lanes<Vector<T>>;
+template <class T>
+bool areAbreast(const DFTask& task, std::int64_t left) {
+  constexpr int n = lanes<Vector<T>>;
+  return task.nx <= fewAbreast<T> && left > n / 2 &&
+         (left >= n || task.nx <= 24 || task.y_hint == DFStorageColumns);
+}
+
+// Calls write(f) for functions side by side, from j on, as long as they are best worked so. The last one also
+// takes the lanes left over. `inverse` may be null where nobody asks for reciprocals. Returns the first
+// function left.
 template <class T, bool uniform, class F>
 std::int64_t inLanes(const DFTask& task, const T* inverse, std::int64_t j, std::int64_t last, F&& write) {
   constexpr int n = lanes<Vector<T>>;
-  Vector<T> y[fewAbreast];
+  Vector<T> y[fewAbreast<T>];
   Curve<Vector<T>, uniform> f(task);
   f.inverse = {inverse}, f.values = {y, 1}, f.y = {y, 0};
-  for (; last - j > n / 2; j += n) {
+  for (; areAbreast<T>(task, last - j); j += n) {
     Series<T> values[n];
     for (int lane = 0; lane < n; ++lane) {
       const std::int64_t k = std::min(j + lane, last - 1);

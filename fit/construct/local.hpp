@@ -112,7 +112,7 @@ void writeStretch(const Curve<T, uniform>& f, std::int64_t begin, std::int64_t e
 template <class Kind, bool hasChunks, class T, bool uniform>
 [[gnu::noinline]] void writeFew(const Curve<T, uniform>& f, Chunks chunks) {
   constexpr Order inChunks = Kind::template order<Number<T>>;
-  constexpr std::int64_t most = lanes<T> == 1 ? Kind::few : fewAbreast;
+  constexpr std::int64_t most = lanes<T> == 1 ? Kind::few : fewAbreast<Number<T>>;
   constexpr bool same = Kind::sameInChunks || !hasChunks;
   const std::int64_t n = f.nx;
   if (n < Kind::minimum) __builtin_unreachable();  // else g++ takes some numbers below for unset
@@ -151,7 +151,7 @@ template <class Kind, bool hasChunks, class T, bool uniform>
 template <class Kind, class T, bool uniform>
 [[gnu::noinline]] std::int64_t writeAbreast(const DFTask& task, std::int64_t j, std::int64_t last,
                                             Chunks chunks) {
-  T inverse[fewAbreast];
+  T inverse[fewAbreast<T>];
   const Curve<T, uniform> any(task);
   for (std::int64_t i = 0; i < any.nx - 1; ++i) inverse[i] = any.template reciprocal<T>(i);
   return inLanes<T, uniform>(task, inverse, j, last, [&](const Curve<Vector<T>, uniform>& f) {
@@ -163,7 +163,7 @@ template <class Kind, class T, bool uniform>
 template <class Kind, class T, bool uniform>
 void write(const DFTask& task, std::int64_t j, std::int64_t last, std::int64_t begin, std::int64_t end,
            Chunks chunks) {
-  if (task.nx <= fewAbreast && last - j > lanes<Vector<T>> / 2) {
+  if (areAbreast<T>(task, last - j)) {
     j = writeAbreast<Kind, T, uniform>(task, j, last, chunks);
     if (j >= last) return;
   }

@@ -89,7 +89,7 @@ std::int32_t constructAtBreakpoints(const DFTask& task) {
   if (!task.bc) return DFStatusNoBoundaryCond;
   if (const std::int32_t status = checkStorage<T>(task, 3, task.nx - 1)) return status;
   std::int64_t j = 0;
-  if (task.nx <= fewAbreast && task.ny > lanes<Vector<T>> / 2)
+  if (areAbreast<T>(task, task.ny))
     j = isUniform(task) ? writeAbreast<T, true>(task) : writeAbreast<T, false>(task);
   for (; j < functionCount(task); ++j)
     isUniform(task) ? write(Curve<T, true>(task, j)) : write(Curve<T, false>(task, j));
