@@ -98,8 +98,9 @@ struct Curve {
   }
 };
 
-// Whether the functions left are best worked side by side. More than half of the lanes must be filled; and all
-// of them where a function alone would do well, with many breakpoints whose values lie next to each other.
+// Whether the functions left are best worked side by side. More than half of the lanes must be filled; and
+// all of them where a function alone would do well, with many breakpoints whose values lie next to each
+// other.
 template <class T>
 inline constexpr std::int64_t fewAbreast = 16 * lanes<Vector<T>>;
 template <class T>
