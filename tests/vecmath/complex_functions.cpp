@@ -544,6 +544,13 @@ TEST(ComplexFunctions, DirectedRounding) {
   }
   rounded(_MM_ROUND_UP, [&] { _arqcSqrtI(n, &z[n - 1], -1, &up[n - 1], -1); });
   for (int i = 0; i < n; ++i) ASSERT_TRUE(same(up[i], nearest[i])) << z[i];  // roots too
+
+  // z[i] to the power of z[0], in the place of z
+  rounded(_MM_ROUND_UP, [&] {
+    _arqcPowx(n, z.data(), z[0], up.data());
+    _arqcPowI(n, z.data(), 1, z.data(), 0, z.data(), 1);
+  });
+  for (int i = 0; i < n; ++i) ASSERT_TRUE(same(z[i], up[i])) << "element " << i;
 }
 
 // Only finite parts without a zero are reported.
