@@ -195,7 +195,8 @@ TEST(TwoArguments, FlushToZero) {
   expectListed<float>("Mul", {_arqsMul}, {{0x1p-100f, -0x1p-40f, -0.0f}});
   expectListed<float>("Div", {_arqsDiv, _arqsDiv_21, _arqsDiv_11}, {{1, tiny, infinity, singularity}});
   expectListed<double>("Div", {_arqdDiv}, {{1, 1e-310, INFINITY, singularity}});
-  expectListed<float>("NextAfter", {_arqsNextAfter}, {{tiny, 0, 0}, {0, tiny, tiny}});
+  expectListed<float>("NextAfter", {_arqsNextAfter},
+                      {{tiny, 0, 0}, {0, tiny, tiny}, {0, -1, -0.0f, underflow}});
   expectListed<float>("CopySign", {_arqsCopySign}, {{tiny, -1, -tiny}});
   // Small divisors keep their last digits.
   const double x = 0x1.123456789abcdp-1005, y = 0x1.fedcba9876543p-1011;

@@ -51,6 +51,8 @@ struct NextAfter : Kernel {
     }
     if (std::bit_cast<Bits>(std::fabs(r)) >= std::bit_cast<Bits>(Limits::min())) return noError;
     raise(opaque(Limits::min()) * Limits::min());
+    // The reports of floats go through doubles, which drops what is subnormal where the mode says so.
+    if constexpr (isFloat<V>) r *= 1;
     return underflow;
   }
 };
