@@ -195,8 +195,11 @@ TEST(TwoArguments, FlushToZero) {
   expectListed<float>("Mul", {_arqsMul}, {{0x1p-100f, -0x1p-40f, -0.0f}});
   expectListed<float>("Div", {_arqsDiv, _arqsDiv_21, _arqsDiv_11}, {{1, tiny, infinity, singularity}});
   expectListed<double>("Div", {_arqdDiv}, {{1, 1e-310, INFINITY, singularity}});
-  expectListed<float>("NextAfter", {_arqsNextAfter},
-                      {{tiny, 0, 0}, {0, tiny, tiny}, {0, -1, -0.0f, underflow}});
+  expectListed<float>("NextAfter", {_arqsNextAfter}, {{tiny, 0, 0}, {0, tiny, tiny}});
+  const float zero = 0, below = -1;
+  float next;
+  _arqsNextAfter(1, &zero, &below, &next);  // with no callback, whose context would flush the result
+  EXPECT_TRUE(same(next, -0.0f)) << next;
   expectListed<float>("CopySign", {_arqsCopySign}, {{tiny, -1, -tiny}});
   // Small divisors keep their last digits.
   const double x = 0x1.123456789abcdp-1005, y = 0x1.fedcba9876543p-1011;
