@@ -98,11 +98,11 @@ struct Curve {
   }
 };
 
-// Whether the functions left are best worked side by side. More than half of the lanes must be filled; and
-// all of them where a function alone would do well, with many breakpoints whose values lie next to each
-// other.
+// The most breakpoints of functions that are worked side by side
 template <class T>
 inline constexpr std::int64_t fewAbreast = 16 * lanes<Vector<T>>;
+// Whether the functions left are best worked so. More than half of the lanes must be filled; and all of them
+// where a function alone would do well, with many breakpoints whose values lie next to each other.
 template <class T>
 bool areAbreast(const DFTask& task, std::int64_t left) {
   constexpr int n = lanes<Vector<T>>;

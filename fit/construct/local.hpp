@@ -14,10 +14,10 @@
 //   seam(f, end, m, m1)         at both ends of a periodic function
 //
 // The terms of c2 and c3 are added in two orders, and neither may be tidied away: callers see them in the
-// last bits and compare these with what they have stored. Long work is cut into tasks of 2048 cells of 4
-// functions. In these, whole chunks of cells have one order, and the cells left over at both sides, as all of
-// short work, the other. Which cells these are depends on the numbers of breakpoints and functions only, so a
-// spline is the same whatever threads there are.
+// last bits and compare these with what they have stored. Long work is cut into blocks of 2048 cells. In
+// these, whole chunks of cells have one order, and the cells left over at both sides, as all of short work,
+// the other. Which cells these are depends on the numbers of breakpoints and functions only, so a spline is
+// the same whatever threads there are.
 #pragma once
 #include "common/threading.hpp"
 #include "fit/construct/ends.hpp"

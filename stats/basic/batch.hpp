@@ -168,7 +168,8 @@ class Batch {
     }
   }
   // A sum of many numbers far from zero is rounded so often that the mean may miss more than a spread. Such
-  // means are mended, and the products brought to them. `spare` holds the diagonal from before.
+  // means are mended, and the products brought to them. `spare` holds the diagonal from before, then what
+  // each mean misses.
   void centre(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
     constexpr T near = sizeof(T) == sizeof(float) ? 0x1p-15 : 0x1p-35;
     const T weight = running.weight();
@@ -179,7 +180,7 @@ class Batch {
       const T square = here ? running.products[j + j * running.size] - missing[j] : 0;
       const bool far = square > 0 && near * weight * mean[j] * mean[j] > square;
       any |= far;
-      missing[j] = far || !here;  // other threads' columns need no change, but their means count here
+      missing[j] = far || !here;  // not 0 where it is yet to be found: other threads' means count here, too
     }
     if (!any) return;
     const PowerSums<T> sums(together_, end - first, scratch);

@@ -38,14 +38,14 @@ void sortByDigits(T* values, T* work, std::int64_t n) {
   for (std::int64_t i = 0; i < n; ++i) values[i] = valueOf<T>(std::bit_cast<Key<T>>(from[i]));
 }
 
-// Counting digits does not pay for so many.
+// Up to so many values merging takes less time than counting digits.
 template <class T>
-constexpr std::int64_t some = 32 * sizeof(T);
+constexpr std::int64_t mostMerged = 32 * sizeof(T);
 
 // A few at a time; then two sorted parts become one, again and again. No comparison decides a branch.
 template <class T>
-void sortSome(T* values, std::int64_t n) {
-  Key<T> keys[some<T>], merged[some<T>], *from = keys, *to = merged;
+void sortByMerging(T* values, std::int64_t n) {
+  Key<T> keys[mostMerged<T>], merged[mostMerged<T>], *from = keys, *to = merged;
   std::transform(values, values + n, keys, keyOf<T>);
   for (std::int64_t i = 0; i < n; i += few) sortFew(keys + i, std::min<std::int64_t>(few, n - i));
   for (std::int64_t length = few; length < n; length *= 2) {
@@ -74,8 +74,8 @@ std::int32_t sort(T* values, T* work, std::int64_t n) {
   // Long digits take fewer passes, but have more places to clear, and write to more of them at a time than
   // the processor can follow outside of its cache.
   constexpr std::int64_t several = 2048, cached = (2 << 20) / sizeof(T);
-  if (n <= some<T>)
-    sortSome(values, n);
+  if (n <= mostMerged<T>)
+    sortByMerging(values, n);
   else if (n < several || n > cached)
     sortByDigits<8, std::uint64_t>(values, work, n);
   else

@@ -52,7 +52,8 @@ void select(K* keys, std::int64_t l, std::int64_t r, std::int64_t k) {
     if (k < l) return;
   }
   if (r - l > few) return std::sort(keys + l, keys + r);
-  // Some neighbours, which are in order with the range, make up a length that the processor foresees.
+  // Neighbours belong where they are, so some may be sorted with the range: the processor foresees which
+  // length comes next where there are few.
   const std::int64_t length = std::min((r - l + 7) / 8 * 8, end - begin);
   sortFew(keys + std::min(l, end - length), length);
 }

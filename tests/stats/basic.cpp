@@ -96,10 +96,10 @@ struct Case {
   int threads;
 };
 constexpr Case cases[] = {
-    {1, 1000, SSStorageRows, false, 1}, {1, 20000, SSStorageColumns, true, 2},
-    {2, 500, SSStorageRows, true, 1},   {3, 20, SSStorageColumns, false, 1},
-    {5, 1001, SSStorageRows, false, 3}, {9, 500, SSStorageColumns, true, 4},
-    {17, 130, SSStorageRows, true, 2},  {1, 16, SSStorageRows, false, 1},
+    {1, 1000, SSStorageRows, false, 1},    {1, 20000, SSStorageColumns, true, 2},
+    {2, 500, SSStorageRows, true, 1},      {3, 20, SSStorageColumns, false, 1},
+    {5, 1001, SSStorageRows, false, 3},    {9, 500, SSStorageColumns, true, 4},
+    {17, 130, SSStorageRows, true, 2},     {1, 16, SSStorageRows, false, 1},
     {1, 8300, SSStorageRows, false, 1},     // a few more than are summed at a time
     {2, 200, SSStorageColumns, true, 1},    // as few as are summed so, less the first ones without weight
     {20, 3000, SSStorageColumns, true, 1},  // the weights have more sums than a variable

@@ -114,18 +114,26 @@ TEST(Covariances, ManyFloatsKeepTheirVariance) {
   EXPECT_NEAR(variance[0], 1, 3e-3);
 }
 
+// Of two variables in a single group: the packed matrix
+template <class T>
+std::vector<T> pooledCovariance(StatsTask<T>& data) {
+  std::vector<std::int64_t> groups(data.n);
+  __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
+  data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
+  data[SSParamPooledMean];
+  const std::vector<T>& pooled = data.array(SSParamPooledCovariance, 3);
+  EXPECT_EQ(data.call(_ebodSSPooledCovariance, _ebosSSPooledCovariance, SSEstimatePooledCovariance,
+                      SSMethodPooledCovariance),
+            0);
+  return pooled;
+}
+
 // Beside them a variable that never changes: no digit of its mean may become a spread.
 TEST(Covariances, ManyValuesFarFromZero) {
   for (const double step : {0x1p-20, 0x1p-25}) {
     StatsTask<double> data(2, 1'000'000, SSStorageRows,
                            [&](auto j, auto i) { return j ? 0.1 : 0x1p26 + i * step; });
-    std::vector<std::int64_t> groups(data.n);
-    __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
-    data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
-    data[SSParamPooledMean];
-    auto& pooled = data.array(SSParamPooledCovariance, 3);
-    ASSERT_EQ(
-        data.call(_ebodSSPooledCovariance, nullptr, SSEstimatePooledCovariance, SSMethodPooledCovariance), 0);
+    const std::vector<double> pooled = pooledCovariance(data);
     EXPECT_NEAR(pooled[0] / (step * step * data.n * (data.n + 1) / 12), 1, 1e-9) << step;
     EXPECT_EQ(pooled[1], 0);
     EXPECT_EQ(pooled[2], 0);
@@ -136,14 +144,7 @@ TEST(Covariances, ManyValuesFarFromZero) {
 TEST(Covariances, NearerVariableBesideAFarOne) {
   StatsTask<double> data(2, 2000, SSStorageRows,
                          [](auto j, auto i) { return (j ? 500.1 : 1e6) + i % 2 * 2; });
-  std::vector<std::int64_t> groups(data.n);
-  __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
-  data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
-  data[SSParamPooledMean];
-  auto& pooled = data.array(SSParamPooledCovariance, 3);
-  ASSERT_EQ(data.call(_ebodSSPooledCovariance, nullptr, SSEstimatePooledCovariance, SSMethodPooledCovariance),
-            0);
-  for (const double covariance : pooled) EXPECT_NEAR(covariance, 2000 / 1999.0, 1e-12);
+  for (const double covariance : pooledCovariance(data)) EXPECT_NEAR(covariance, 2000 / 1999.0, 1e-12);
 }
 
 // Twenty spreads from zero direct sums of floats have lost digits already, and thousands away a running mean
@@ -164,13 +165,7 @@ TEST(Covariances, FloatsFarFromZero) {
       mean += (x - mean) * w / weights;
       products += w * (x - before) * (x - mean);
     }
-    std::vector<std::int64_t> groups(data.n);
-    __eboiSSEditTask(data.task(), SSParamGroupIndices, groups.data());
-    data.integer(SSParamPooledCovarianceStorage) = SSMatrixPackedByRows;
-    data[SSParamPooledMean];
-    auto& pooled = data.array(SSParamPooledCovariance, 3);
-    ASSERT_EQ(
-        data.call(nullptr, _ebosSSPooledCovariance, SSEstimatePooledCovariance, SSMethodPooledCovariance), 0);
+    const std::vector<float> pooled = pooledCovariance(data);
     EXPECT_NEAR(pooled[0] / (products / (weights - squares / weights)), 1, 1e-4) << n;
     EXPECT_EQ(pooled[1], 0) << n;
     EXPECT_EQ(pooled[2], 0) << n;

@@ -2,8 +2,8 @@
 // fork.
 //
 // g++ loads many of them only into the lanes that need them. Where no lane does, and nothing has touched that
-// page of memory yet, such a load takes 250 cycles and leaves the page as it is: some functions took 40 times
-// as long.
+// page of memory yet, such a load takes 250 cycles and leaves the page as it is: some functions would take 40
+// times as long.
 
 extern "C" const char constants64[], constants64End[];  // made by CMakeLists.txt
 

@@ -51,7 +51,8 @@ struct NextAfter : Kernel {
     }
     if (std::bit_cast<Bits>(std::fabs(r)) >= std::bit_cast<Bits>(Limits::min())) return noError;
     raise(opaque(Limits::min()) * Limits::min());
-    // The reports of floats go through doubles, which drops what is subnormal where the mode says so.
+    // Where subnormal numbers count as zeros, a reported float becomes 0 on its way through a double. So does
+    // one here that nobody watches.
     if constexpr (isFloat<V>) r *= 1;
     return underflow;
   }
