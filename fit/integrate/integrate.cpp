@@ -246,8 +246,8 @@ bool integrateFew(const Request<T>& request) {
   return true;
 }
 
-// Few evenly spaced limits take less time when they are listed first. Not inlined, since others would wait
-// for it.
+// Few evenly spaced limits take less time when they are listed first. (Even two: the second may miss the one
+// that was given by a rounding.) Not inlined, since others would wait for it.
 template <class T>
 [[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][4]) {
   const auto list = [&](const T*& limits, std::int64_t& hint, T* room) {

@@ -537,22 +537,23 @@ TEST(FitIntegrateSearch, ByTheCaller) {
   EXPECT_NEAR(results[149], spline.integral(0, 0.5, 2.25).value, 1e-12);
 }
 
+// The second one is the first plus the step, which may miss the one that was given by a rounding.
 TEST(FitIntegrate, FewBetweenEvenLimits) {
   const ExactSpline<double> spline(exactKinds[2], false, 1);
-  const double from[] = {0.25, 1}, to[] = {3, 2.5};
   for (const std::int64_t count : {1, 2})
-    for (const std::int64_t toHint : {0, int{DFSitesUniform}}) {
-      double results[2];
-      Call<double> call = {.from = {from, from + 2},
-                           .to = {to, to + 2},
-                           .fromHint = DFSitesUniform,
-                           .toHint = toHint,
-                           .count = count,
-                           .results = results};
-      EXPECT_EQ(call(spline.task), 0);
-      for (int i = 0; i < count; ++i)
-        EXPECT_NEAR(results[i], spline.integral(0, from[i], to[i]).value, 1e-12);
-    }
+    for (const std::int64_t fromHint : {0, int{DFSitesUniform}})
+      for (const std::int64_t toHint : {0, int{DFSitesUniform}}) {
+        double even[2] = {}, listed[2] = {};
+        Call<double> call = {.from = {1, 0.1}, .to = {4, 0.1}, .count = count};
+        call.fromHint = fromHint, call.toHint = toHint, call.results = even;
+        EXPECT_EQ(call(spline.task), 0);
+        if (fromHint) call.from[1] = 1 + (0.1 - 1);
+        if (toHint) call.to[1] = 4 + (0.1 - 4);
+        call.fromHint = call.toHint = 0, call.results = listed;
+        EXPECT_EQ(call(spline.task), 0);
+        for (int i = 0; i < 2; ++i)
+          EXPECT_EQ(even[i], listed[i]) << count << " " << fromHint << " " << toHint;
+      }
 }
 
 TEST(FitIntegrateThreads, SharesOfTheWork) {

@@ -507,9 +507,9 @@ TEST(FitSearchSorted, OfAnyDensity) {
   for (int i = 0; i < nx; ++i) x[i] = i;
   for (const int n : {5, 12, 50, 500, 3000, 10000})
     for (const bool disturbed : {false, true})
-      for (const double from : {-9., 600., nx - 9.}) {
+      for (const double from : {-900., -9., 600., nx - 9.}) {
         std::vector<double> t(n);
-        const double to = from < 0 ? nx + 9 : from + 18;
+        const double to = from < 0 ? nx - from : from + 18;
         for (double& site : t) site = std::uniform_real_distribution<double>(from, to)(random);
         std::sort(t.begin(), t.end());
         for (int i = 0; i < n && disturbed; i += 1 + random() % 99)
