@@ -159,7 +159,7 @@ TEST(StatsBasic, CovariancesFarFromZero) {
       ASSERT_EQ(t.basic(SSEstimateCovariance, SSMethodOnePass, &services::parallel), 0);
       for (std::int64_t j = 0; j < p; ++j)
         for (std::int64_t k = 0; k < p; ++k)
-          ASSERT_NEAR(covariance[j * p + k], j % 4 == k % 4 ? n / (n - 1.0) : 0, 1e-3)
+          ASSERT_NEAR(covariance[j * p + k], j % 4 == k % 4 ? n / (n - 1.0) : 0, 2e-5)
               << p << " variables, " << threads << " threads: " << j << ", " << k;
     }
   }

@@ -134,7 +134,7 @@ TEST(Covariances, ManyValuesFarFromZero) {
     StatsTask<double> data(2, 1'000'000, SSStorageRows,
                            [&](auto j, auto i) { return j ? 0.1 : 0x1p26 + i * step; });
     const std::vector<double> pooled = pooledCovariance(data);
-    EXPECT_NEAR(pooled[0] / (step * step * data.n * (data.n + 1) / 12), 1, 1e-9) << step;
+    EXPECT_NEAR(pooled[0] / (step * step * data.n * (data.n + 1) / 12), 1, 5e-12) << step;
     EXPECT_EQ(pooled[1], 0);
     EXPECT_EQ(pooled[2], 0);
   }
@@ -144,7 +144,7 @@ TEST(Covariances, ManyValuesFarFromZero) {
 TEST(Covariances, NearerVariableBesideAFarOne) {
   StatsTask<double> data(2, 2000, SSStorageRows,
                          [](auto j, auto i) { return (j ? 500.1 : 1e6) + i % 2 * 2; });
-  for (const double covariance : pooledCovariance(data)) EXPECT_NEAR(covariance, 2000 / 1999.0, 1e-12);
+  for (const double covariance : pooledCovariance(data)) EXPECT_NEAR(covariance, 2000 / 1999.0, 1e-15);
 }
 
 // Twenty spreads from zero direct sums of floats have lost digits already, and thousands away a running mean

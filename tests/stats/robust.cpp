@@ -222,7 +222,7 @@ TYPED_TEST(Robust, ClusterAmongAnswersFromTheMean) {
     data.integer(SSParamOutlierParamCount) = 3;
     ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
     EXPECT_EQ(std::count(weights.begin(), weights.begin() + 125, 0), 125) << set;
-    EXPECT_LT(std::count(weights.begin() + 125, weights.end(), 0), 125) << set;
+    EXPECT_LT(std::count(weights.begin() + 125, weights.end(), 0), 110) << set;
   }
 }
 
