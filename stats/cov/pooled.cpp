@@ -199,7 +199,7 @@ class Accumulator {
 
   // Sums lose digits where values are far from zero beside their spread. Such variables are taken about the
   // mean of the first values, which is the value itself where it never changes, and all others about zero.
-  static constexpr std::int64_t seen = sizeof(T) == sizeof(float) ? 16 : 8;
+  static constexpr std::int64_t seen = sizeof(T) == sizeof(float) ? 16 : 8;  // of the first values
   void findOrigin(Groups::Members members, T least, T* origin) const {
     const int count = std::min(members.count, seen);
     const T part = T(1) / count;

@@ -38,7 +38,7 @@ template <int n, class K>
   (std::make_index_sequence<exchanges.count>{});
 }
 
-// keys[0] .. keys[n-1], n <= few
+// keys[0] .. keys[n-1], n <= few, by the exchanges for just as many
 template <class K>
 void sortFew(K* keys, std::int64_t n) {
   static constexpr auto networks = []<std::size_t... size>(std::index_sequence<size...>) {
