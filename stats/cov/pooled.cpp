@@ -48,16 +48,10 @@ class Accumulator {
       if (group.products) std::fill_n(group.products, group.size * group.size, T(0));
       direct ? addDirectly(members, group, scratch) : addRunning(members, group, scratch, false);
     };
-    // What part of the mean's square a variance must be, for five digits of floats or nine of doubles.
-    const T least = sizeof(T) == sizeof(float) ? 0x1p-4 : direct ? 0x1p-20 : 0x1p-40;
-    if (group.products) {
-      findOrigin(members, least, origin);
-      // Where some need an origin, the others of doubles keep more digits by one, too.
-      const std::int64_t near = std::count(origin, origin + x_.p, T(0));
-      if (sizeof(T) == sizeof(double) && near > 0 && near < x_.p) findOrigin(members, 0x1p-4, origin);
-    } else {
-      std::fill_n(origin, group.size, T(0));
-    }
+    std::fill_n(origin, group.size, T(0));
+    if (group.products) findOrigin(members, origin);
+    // Where these say too little: the part that five digits of floats need, or nine of doubles.
+    const T least = sizeof(T) == sizeof(float) ? farPart : direct ? T(0x1p-20) : T(0x1p-40);
     add();
     const bool allSeen = members.count <= seen && !weights_;
     if (group.products && !allSeen && moveOrigin(group, direct, least)) add();
@@ -197,10 +191,12 @@ class Accumulator {
     });
   }
 
-  // Sums lose digits where values are far from zero beside their spread. Such variables are taken about the
-  // mean of the first values, which is the value itself where it never changes, and all others about zero.
+  // Sums lose digits where values are far from zero beside their spread. Such variables, whose variance is
+  // only a part of the mean's square, are taken about the mean of the first values, which is the value itself
+  // where it never changes, and all others about zero.
+  static constexpr T farPart = 0x1p-4;
   static constexpr std::int64_t seen = sizeof(T) == sizeof(float) ? 16 : 8;  // of the first values
-  void findOrigin(Groups::Members members, T least, T* origin) const {
+  void findOrigin(Groups::Members members, T* origin) const {
     const int count = std::min(members.count, seen);
     const T part = T(1) / count;
     for (std::int64_t j = 0; j < x_.p; j += lanes<T>) {
@@ -213,7 +209,7 @@ class Accumulator {
         squares += d * d;
       }
       const V mean = first + sum * part, variance = (squares - sum * sum * part) * part;
-      ::store(origin + j, variance < mean * mean * least ? mean : V{});
+      ::store(origin + j, variance < mean * mean * farPart ? mean : V{});
     }
     for (std::int64_t j = 0; members.count > seen && j < x_.p; ++j) {
       const T value = x_(j, members.first[0]);
@@ -223,7 +219,7 @@ class Accumulator {
                  other = std::find_if(members.first + seen, end,
                                       [&](std::int64_t i) { return x_(j, i) != value; });
       const T d = other != end ? x_(j, *other) - value : 0;
-      if (!(d * d < value * value * least)) origin[j] = 0;
+      if (!(d * d < value * value * farPart)) origin[j] = 0;
     }
   }
   // Goes to the mean of all where the first values have said too little: whether the sums must be taken anew.

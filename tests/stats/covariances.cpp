@@ -140,10 +140,10 @@ TEST(Covariances, ManyValuesFarFromZero) {
   }
 }
 
-// Where one variable can't be summed about zero, none has to lose digits there.
-TEST(Covariances, NearerVariableBesideAFarOne) {
+// Summed about zero they would lose up to five digits.
+TEST(Covariances, SomeSpreadsFromZero) {
   StatsTask<double> data(2, 2000, SSStorageRows,
-                         [](auto j, auto i) { return (j ? 500.1 : 1e6) + i % 2 * 2; });
+                         [](auto j, auto i) { return (j ? 500.1 : 20.1) + i % 2 * 2; });
   for (const double covariance : pooledCovariance(data)) EXPECT_NEAR(covariance, 2000 / 1999.0, 1e-15);
 }
 
