@@ -168,16 +168,17 @@ class Batch {
     }
   }
   // A sum of many numbers far from zero is rounded so often that the mean may miss more than a spread. Such
-  // means are mended, and the products brought to them. `spare` holds the diagonal from before, then what
-  // each mean misses.
+  // means are mended, and the products brought to them.
   void centre(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
     constexpr T near = sizeof(T) == sizeof(float) ? 0x1p-15 : 0x1p-35;
     const T weight = running.weight();
-    T *const mean = running.moments[moment::mean], *const missing = running.spare;
+    T* const mean = running.moments[moment::mean];
+    const T* const before = running.spare;  // the diagonal of the products without these observations
+    T* const missing = running.spare;       // takes its place: what each mean misses
     bool any = false;
     for (std::int64_t j = 0; j < x_.p; ++j) {
       const bool here = j >= running.left && j < running.right;
-      const T square = here ? running.products[j + j * running.size] - missing[j] : 0;
+      const T square = here ? running.products[j + j * running.size] - before[j] : 0;
       const bool far = square > 0 && near * weight * mean[j] * mean[j] > square;
       any |= far;
       missing[j] = far || !here;  // not 0 where it is yet to be found: other threads' means count here, too

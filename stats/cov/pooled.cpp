@@ -50,7 +50,8 @@ class Accumulator {
     };
     std::fill_n(origin, group.size, T(0));
     if (group.products) findOrigin(members, origin);
-    // Where these say too little: the part that five digits of floats need, or nine of doubles.
+    // The first values may say too little. If a variance then is less than this part of the mean's square,
+    // less than five digits of floats are right, or nine of doubles, and the sums are taken anew.
     const T least = sizeof(T) == sizeof(float) ? farPart : direct ? T(0x1p-20) : T(0x1p-40);
     add();
     const bool allSeen = members.count <= seen && !weights_;
