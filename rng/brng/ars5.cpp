@@ -3,7 +3,10 @@
 
 #include "rng/brng/counter.hpp"
 
-#define WITH_AES __attribute__((target("aes")))
+// No function that is compiled for wide vectors can take these in. `noipa`: where g++ 12 knows which
+// registers they need, it leaves the upper halves of all others in use, and the caller's program waits for
+// them.
+#define WITH_AES __attribute__((target("aes"), noipa))
 
 namespace rng {
 namespace {

@@ -26,6 +26,7 @@ struct Call {  // the arguments, most of which a test leaves alone
   const zyn_threading* services = nullptr;
 
   int operator()(const DFTask* task) const {
+    const CleanRegisters registers;
     return FitCalls<T>::integrate(task, 0, count < 0 ? from.size() : count, from.data(), fromHint, to.data(),
                                   toHint, fromData, toData, results, resultHint, left, own, right, own,
                                   inside, own, search, searchParams, services);

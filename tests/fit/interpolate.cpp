@@ -27,6 +27,7 @@ struct Call {  // the arguments, most of which a test leaves alone
   const zyn_threading* services = nullptr;
 
   int operator()(const DFTask* task) const {
+    const CleanRegisters registers;
     return FitCalls<T>::interpolate(task, type, 0, count < 0 ? t.size() : count, t.data(), siteHint,
                                     orders.size(), orders.data(), dataHint, results, resultHint, cells, left,
                                     own, right, own, inside, own, search, searchParams, services);

@@ -95,10 +95,10 @@ TEST(Splits, DoNotShow) {
       SCOPED_TRACE(std::string(distribution.name) + " of generator " + std::to_string(id >> 20));
       const Stream whole(id, {7}), split(whole);
       std::vector<char> all(total * distribution.size), parts(all);
-      ASSERT_EQ(distribution.draw(whole, total, all.data()), 0);
+      ASSERT_EQ(cleanly([&] { return distribution.draw(whole, total, all.data()); }), 0);
       for (int k = 0, i = 0, n; k < total; k += n) {
         n = std::min(sizes[i++ % std::size(sizes)], total - k);
-        ASSERT_EQ(distribution.draw(split, n, &parts[k * distribution.size]), 0);
+        ASSERT_EQ(cleanly([&] { return distribution.draw(split, n, &parts[k * distribution.size]); }), 0);
       }
       EXPECT_EQ(all, parts);
       EXPECT_EQ(whole.doubles(2), split.doubles(2));

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "tests/support/accuracy.hpp"
+#include "tests/support/registers.hpp"
 #include "zyn_fit.h"
 
 // The exported names by type.
@@ -92,7 +93,7 @@ struct SplineData {
       Calls::editSlot(task, DFParamValues, j, const_cast<T*>(y[j].data()));
       Calls::editSlot(task, DFParamCoeffs, j, rooms[j].data());
     }
-    Result result = {kind.template of<T>()(task, 0, 0, services), {}, true};
+    Result result = {cleanly([&] { return kind.template of<T>()(task, 0, 0, services); }), {}, true};
     zyn_df_kernel_DeleteTask(&task);
 
     for (std::int64_t j = 0; j < ny; ++j) {

@@ -6,6 +6,7 @@
 #include <map>
 #include <vector>
 
+#include "tests/support/registers.hpp"
 #include "zyn_stats.h"
 
 template <class T>
@@ -68,7 +69,8 @@ class StatsTask {
 
   int call(SSCompute* forDouble, SSCompute* forFloat, std::uint64_t estimates, std::uint64_t method,
            const zyn_threading* services = nullptr) {
-    return (isDouble ? forDouble : forFloat)(task(), estimates, method, services);
+    SSTask* const mine = task();
+    return cleanly([&] { return (isDouble ? forDouble : forFloat)(mine, estimates, method, services); });
   }
   int basic(std::uint64_t estimates, std::uint64_t method, const zyn_threading* services = nullptr) {
     return call(_ebodSSBasic, _ebosSSBasic, estimates, method, services);

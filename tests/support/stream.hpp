@@ -5,6 +5,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "tests/support/registers.hpp"
 #include "zyn_rng.h"
 
 class Stream {
@@ -24,12 +25,12 @@ class Stream {
 
   std::vector<double> doubles(int n, double a = 0, double b = 1) const {
     std::vector<double> r(n);
-    EXPECT_EQ(_ebodRngUniform(0, stream_, n, r.data(), a, b), 0);
+    EXPECT_EQ(cleanly([&] { return _ebodRngUniform(0, stream_, n, r.data(), a, b); }), 0);
     return r;
   }
   std::vector<float> floats(int n, float a = 0, float b = 1) const {
     std::vector<float> r(n);
-    EXPECT_EQ(_ebosRngUniform(0, stream_, n, r.data(), a, b), 0);
+    EXPECT_EQ(cleanly([&] { return _ebosRngUniform(0, stream_, n, r.data(), a, b); }), 0);
     return r;
   }
   // The generator's integers, as many 32-bit words each as it makes.
@@ -37,7 +38,7 @@ class Stream {
     BrngProperties row;
     EXPECT_EQ(__eboGetBrngProperties(stream_->id, &row), 0);
     std::vector<std::uint32_t> r(std::size_t(n) * row.wordSize / 4);
-    EXPECT_EQ(row.integers(stream_, n, r.data()), 0);
+    EXPECT_EQ(cleanly([&] { return row.integers(stream_, n, r.data()); }), 0);
     return r;
   }
 

@@ -87,9 +87,9 @@ V fromTable(V x, auto place) {
   return place.complete(y + high);
 }
 // The same for one number that needs special treatment; its last digits come from another order of the
-// products.
+// products. (After vectors by value g++ 12 would leave their registers in use for the caller's program.)
 template <auto... coefficients, class V, class T>
-T oneFromTable(V x, auto place, const T (*rows)[2], const T* reciprocals = reciprocalsOf<V>) {
+T oneFromTable(const V& x, const auto& place, const T (*rows)[2], const T* reciprocals = reciprocalsOf<V>) {
   const Rows<V> row = place.row;
   const V t = offset(x, lookup(reciprocals, row & 31));
   V high, low;

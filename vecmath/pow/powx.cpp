@@ -131,6 +131,7 @@ struct Powx {
           return handOver(power2o3<T>, n, a, r);
       }
     Call<General<T, slot>>{{{}, broadcast(b)}, {a}, {r}}.run(n);
+    releaseUpperHalves();
   }
 
   template <int k>

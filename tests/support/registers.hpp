@@ -1,0 +1,34 @@
+// What the library leaves in the caller's registers.
+#pragma once
+#include <cpuid.h>
+#include <gtest/gtest.h>
+
+// As long as the upper halves of vector registers hold something, every instruction for 16 bytes waits for
+// them: the caller's own loops would take 4 to 6 times as long from then on.
+class CleanRegisters {
+ public:
+  CleanRegisters() {
+    if (isKnown()) asm volatile("vzeroupper" ::: "memory");
+  }
+  ~CleanRegisters() {
+    if (!isKnown()) return;
+    unsigned used, high;
+    asm volatile("xgetbv" : "=a"(used), "=d"(high) : "c"(1) : "memory");
+    EXPECT_EQ(used & 4, 0u) << "upper halves of vector registers are in use";
+  }
+
+ private:
+  static bool isKnown() {
+    static const bool known = [] {
+      unsigned a = 0, b, c, d;
+      return __builtin_cpu_supports("avx") && __get_cpuid_count(13, 1, &a, &b, &c, &d) && (a & 4);
+    }();
+    return known;
+  }
+};
+
+// The result of call(), which must leave them as they were.
+auto cleanly(auto call) {
+  const CleanRegisters registers;
+  return call();
+}
