@@ -2,6 +2,7 @@
 // time of a single site: they are inlined.
 #pragma once
 #include "fit/interp/request.hpp"
+#include "fit/search/hybrid.hpp"
 
 namespace fit {
 
@@ -49,7 +50,7 @@ template <class T>
     Search<T> search = planSearch(request.task, request.search, method);
     if (partition.uniform) search.parameter = 1 / partition.step;
     if (method == Method::hybrid)  // straight there: a fifth of the time of the whole call
-      cells::Hybrid<T>(search).template find<1>(&t, &cell);
+      cells::Hybrid<T>(search).template findPieces<1>(&t, &cell), ++cell;
     else if (method == Method::uniform)
       cells::findUniform(search, &t, 1, &cell);
     else
@@ -114,15 +115,14 @@ template <class T>
   const auto evaluate = [&](auto terms) {
     const T* const coefficients = static_cast<const T*>(request.task.coeffs[0]);
     const T last = search.x[nx - 1];
-    std::int64_t bound = 1;
+    std::int64_t bound = 0;
     std::int64_t found[few], k = 0;
-    for (; k + 4 <= request.count; k += 4) hybrid.template find<4>(request.sites + k, found + k);
-    for (; k < request.count; ++k) hybrid.template find<1>(request.sites + k, found + k);
+    for (; k + 4 <= request.count; k += 4) hybrid.template findPieces<4>(request.sites + k, found + k);
+    for (; k < request.count; ++k) hybrid.template findPieces<1>(request.sites + k, found + k);
     for (std::int64_t i = 0; i < request.count; ++i) {
       const T t = request.sites[i];
-      const std::int64_t cell = std::max(found[i], bound);
-      if (sorted && t != last) bound = cell;  // a site out of order gets the value that it has among many
-      const std::int64_t piece = std::min(cell, nx - 1) - 1;
+      const std::int64_t piece = std::max(found[i], bound);
+      if (sorted && t != last) bound = piece;  // a site out of order gets the value that it has among many
       const T* const c = coefficients + piece * terms;
       put(i, [=, d = t - search.x[piece]](int order) {
         return derivative<T>([=](std::int64_t power) { return c[power]; }, terms, order, d);

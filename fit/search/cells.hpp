@@ -123,104 +123,11 @@ void findAroundPeak(const Search<T>& search, const T* t, std::int64_t n, Cell* c
   for (std::int64_t i = 0; i < n; ++i) cells[i] = static_cast<Cell>(walk(search.x, search.nx, start, t[i]));
 }
 
-// The bucket of a site tells a few breakpoints between which halving finds the cell. Eight sites go
-// abreast through as many steps as the widest of their ranges needs: no step depends on a comparison,
-// so the processor never guesses wrong.
-template <class T>
-class Hybrid {
- public:
-  explicit Hybrid(const Search<T>& search) : Hybrid(search, search.cellOfNaN) {}
-  // With another cell for NaNs. (A changed copy of the search would take as long as several sites.)
-  Hybrid(const Search<T>& search, std::int64_t cellOfNaN)
-      : x_(search.x),
-        buckets_(search.buckets),
-        nx_(search.nx),
-        first_(x_[0]),
-        last_(x_[nx_ - 1]),
-        scale_(search.parameter),
-        end_(placeOf(last_, first_, scale_, search.lastBucket)),
-        ofNaN_(cellOfNaN) {}
-
-  // `inside`: sites outside of the partition get the cell beside them, one of 1 .. nx-1.
-  template <int abreast, bool inside = false, class Cell>
-  void find(const T* t, Cell* cells) const {
-    const std::int64_t end = inside ? nx_ - 1 : nx_;
-    std::int64_t at[abreast], width = buckets_ ? 1 : end;
-    for (int i = 0; i < abreast; ++i) {
-      const DFBucket range = buckets_ ? buckets_[bucketOf(t[i], first_, scale_, end_)] : DFBucket{0, end};
-      at[i] = range.lower;
-      width = std::max(width, range.upper - range.lower);
-    }
-    for (int i = 0; i < abreast; ++i) at[i] = std::min(at[i], end - width);
-    while (width > 1) {
-      const std::int64_t half = width / 2;
-      for (int i = 0; i < abreast; ++i) {  // for one site g++ would else make it a jump now and then
-        const bool upper = __builtin_expect_with_probability(x_[at[i] + half] <= t[i], 1, 0.5);
-        at[i] += upper ? half : 0;
-      }
-      width -= half;
-    }
-    for (int i = 0; i < abreast; ++i) {
-      if constexpr (inside) {
-        cells[i] = static_cast<Cell>(at[i] + 1);
-        continue;
-      }
-      std::int64_t cell = t[i] < first_ ? 0 : at[i] + 1;
-      cell = t[i] >= last_ ? nx_ - (t[i] == last_) : cell;
-      if (t[i] != t[i]) [[unlikely]]
-        cell = cellOfNaN();
-      cells[i] = static_cast<Cell>(cell);
-    }
-  }
-
- private:
-  // No comparison holds for a NaN, but callers see its cell, and it must stay what it has always been: that
-  // of a search which halves the range of the first bucket until few breakpoints are left, going up each time
-  // because no breakpoint lies above a NaN, and then counts those that lie at or below it, which are none.
-  [[gnu::noinline]] std::int64_t cellOfNaN() const {
-    if (ofNaN_ >= 0) return ofNaN_;
-    constexpr std::int64_t few = sizeof(T) == sizeof(double) ? 20 : 40;
-    std::int64_t lower = 0, upper = buckets_ ? buckets_[0].upper : nx_ - 1;
-    while (upper - lower > few) lower = (lower + upper) / 2;
-    return upper - lower <= 1 ? upper : lower;
-  }
-
-  const T* x_;
-  const DFBucket* buckets_;
-  std::int64_t nx_;
-  T first_, last_, scale_;
-  T end_;  // the place of the last breakpoint, where a caller's own table ends
-  std::int64_t ofNaN_;
-};
-
-template <bool inside = false, class T, class Cell>
-void findHybrid(const Search<T>& search, std::int64_t cellOfNaN, const T* t, std::int64_t n, Cell* cells) {
-  const Hybrid<T> hybrid(search, cellOfNaN);
-  std::int64_t i = 0;
-  for (; i + 8 <= n; i += 8) hybrid.template find<8, inside>(t + i, cells + i);
-  for (; i + 2 <= n; i += 2) hybrid.template find<2, inside>(t + i, cells + i);
-  if (i < n) hybrid.template find<1, inside>(t + i, cells + i);
-}
-
 // Whether 1 to 5 sites ascend. A NaN does not.
 template <class T>
 [[gnu::always_inline]] inline bool fewAscend(const T* t, std::int64_t n) {
   if (n == 1) return t[0] == t[0];
   return t[0] <= t[1] && t[n - 2] <= t[n - 1] && (n < 4 || (t[1] <= t[2] && t[n - 3] <= t[n - 2]));
-}
-// Whether any number of them do.
-template <class T>
-[[gnu::always_inline]] inline bool ascend(const T* t, std::int64_t n) {
-  if (n <= 5) return fewAscend(t, n);
-  using V = Vector<T>;
-  const auto fourSteps = [t](std::int64_t i) {
-    auto all = load<V>(t + i) <= load<V>(t + i + 1);
-    if (lanes<V> == 2) all &= load<V>(t + i + 2) <= load<V>(t + i + 3);
-    return all;
-  };
-  auto all = fourSteps(n - 5);  // the last ones, some of which the others may repeat
-  for (std::int64_t i = 0; i < n - 5; i += 4) all &= fourSteps(i);
-  return signs(~all) == 0;
 }
 
 // Whether the ascending sites after cell `bound` lie so close that each is best found from the one before.
@@ -250,36 +157,38 @@ void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t
   bound = cell;
 }
 
-// Sites in ascending order. A lower site gets the cell of the one before.
+// Whether more than 5 sites ascend. A NaN does not.
+template <class T>
+bool ascend(const T* t, std::int64_t n);
+// By buckets. With a sorted search a lower site gets the cell of the one before.
 template <class T, class Cell>
-[[gnu::always_inline]] inline void findSorted(const Search<T>& search, const T* t, std::int64_t n,
+void findApart(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells);
+
+// Many sites that ascend through few cells are found one from another, whether the caller has promised their
+// order or not.
+template <class T, class Cell>
+[[gnu::always_inline]] inline void findListed(const Search<T>& search, const T* t, std::int64_t n,
                                               std::int64_t& bound, Cell* cells) {
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
-  const T first = x[0], last = x[nx - 1];
-  bool dense = areDense(x, nx, bound, t, n);
-  // They may also begin far from the first breakpoint.
-  if (!dense && bound == 0 && n >= 32 && t[0] < last && (t[n - 1] - t[0]) * nx < (last - first) * (n / 3)) {
-    findHybrid(search, nx, t, 1, &bound);
-    dense = areDense(x, nx, bound, t, n);
+  const bool sorted = search.method == Method::sorted;
+  if (n > 5) {
+    std::int64_t start = sorted || bound == 0 || x[bound - 1] <= t[0] ? bound : 0;
+    bool dense = areDense(x, nx, start, t, n);
+    // They may also begin far from the first breakpoint.
+    if (!dense && start == 0 && n >= 32 && t[0] < x[nx - 1] && t[0] <= t[n - 1] &&
+        (t[n - 1] - t[0]) * nx < (x[nx - 1] - x[0]) * (n / 3)) {
+      std::int64_t before = 0;
+      findApart(search, t, 1, before, &start);
+      dense = areDense(x, nx, start, t, n);
+    }
+    if (dense && (sorted || ascend(t, n))) {
+      findDense(search, t, n, start, cells);
+      bound = start;
+      return;
+    }
   }
-  if (dense) return findDense(search, t, n, bound, cells);
-  // One site tells little of the next: eight are found at a time.
-  if ((bound == 0 || x[bound - 1] <= t[0]) && ascend(t, n)) {
-    findHybrid<true>(search, nx, t, n, cells);
-    // By fours, as the processor can't guess how many lie outside.
-    for (std::int64_t i = 0; i < n && t[i] < first;)
-      for (const std::int64_t end = std::min(i + 4, n); i < end; ++i) cells[i] -= t[i] < first;
-    for (std::int64_t i = n; i > 0 && t[i - 1] > last;)
-      for (const std::int64_t end = std::max<std::int64_t>(i - 4, 0); i > end; --i)
-        cells[i - 1] += t[i - 1] > last;
-    while (n > 0 && t[n - 1] == last) --n;
-    if (n > 0) bound = std::max<std::int64_t>(bound, cells[n - 1]);
-    return;
-  }
-  findHybrid(search, nx, t, n, cells);
-  for (std::int64_t i = 0; i < n; ++i)  // the last breakpoint keeps its cell and leaves the bound alone
-    if (t[i] != last) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
+  findApart(search, t, n, bound, cells);
 }
 
 // The caller's function gives final cells, or hints from which the search starts. A site on a breakpoint
@@ -334,13 +243,11 @@ std::int32_t findCells(const Search<T>& search, const T* t, std::int64_t n, std:
       cells::findQuasiUniform(search, t, n, found);
       break;
     case Method::sorted:
-      cells::findSorted(search, t, n, bound, found);
+    case Method::hybrid:
+      cells::findListed(search, t, n, bound, found);
       break;
     case Method::peak:
       cells::findAroundPeak(search, t, n, found);
-      break;
-    case Method::hybrid:
-      cells::findHybrid(search, search.cellOfNaN, t, n, found);
       break;
     case Method::callback:
     case Method::uniformCallback:

@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "common/simd.hpp"
 #include "zyn_fit.h"
 
 namespace fit {
@@ -16,7 +17,8 @@ namespace fit {
 // The place of a site among the buckets, and the bucket there: within 0 .. end for every site, also a NaN.
 template <class T>
 T placeOf(T t, T x0, T scale, std::type_identity_t<T> end) {
-  const T v = (t - x0) * scale, atLeast0 = v > 0 ? v : 0;
+  const T zero = opaque(T(0));  // g++ makes three instructions of a maximum with a known 0
+  const T v = (t - x0) * scale, atLeast0 = v > zero ? v : zero;
   return atLeast0 < end ? atLeast0 : end;
 }
 template <class T>

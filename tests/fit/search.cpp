@@ -81,6 +81,7 @@ TYPED_TEST(FitSearch, EveryMethodFindsThePlainCell) {
       decltype(&poorHints<T>) callback;
     } ways[] = {
         {"hybrid", DFPartitionNonUniform, 0, nullptr, nullptr},
+        {"hybrid, sites in order", DFPartitionNonUniform, 1, nullptr, nullptr},  // a hint that says nothing
         {"quasi-uniform", DFPartitionQuasiUniform, 0, nullptr, nullptr},
         {"sorted", DFPartitionNoHint, DFSitesSorted, nullptr, nullptr},
         {"peak", DFPartitionNoHint, 0, peak, nullptr},

@@ -1,0 +1,138 @@
+// The bucket of a site tells a few breakpoints between which halving finds the cell. Several sites go abreast
+// through as many steps as the widest of their ranges needs: no step depends on a comparison, so the
+// processor never guesses wrong.
+#pragma once
+#include "fit/search/cells.hpp"
+
+namespace fit::cells {
+
+template <class Number, int count>
+struct Several {
+  typedef Number Type __attribute__((vector_size(count * sizeof(Number))));
+};
+
+enum class Known { nothing, numbers, inside };  // of sites: no NaNs, or all within the partition
+
+template <class T>
+class Hybrid {
+  using V = Vector<T>;
+
+ public:
+  explicit Hybrid(const Search<T>& search) : Hybrid(search, search.cellOfNaN) {}
+  // With another cell for NaNs. (A changed copy of the search would take as long as several sites.)
+  Hybrid(const Search<T>& search, std::int64_t cellOfNaN)
+      : x_(search.x),
+        buckets_(search.buckets),
+        nx_(search.nx),
+        first_(x_[0]),
+        last_(x_[nx_ - 1]),
+        scale_(search.parameter),
+        end_(placeOf(last_, first_, scale_, search.lastBucket)),
+        ofNaN_(cellOfNaN) {}
+
+  template <int abreast, Known known = Known::nothing, class Cell>
+  [[gnu::always_inline]] void find(const T* t, Cell* cells) const {
+    constexpr bool inside = known == Known::inside;
+    std::int64_t piece[abreast];
+    locate<abreast>(t, piece);
+    if constexpr (abreast >= 4) {
+      using Cells = typename Several<std::int64_t, lanes<V>>::Type;
+      for (int i = 0; i < abreast; i += lanes<V>) {  // stored as they will be loaded
+        const V site = load<V>(t + i);
+        Cells cell;
+        for (int lane = 0; lane < lanes<V>; ++lane) cell[lane] = piece[i + lane];
+        cell += 1;
+        if (!inside) cell += __builtin_convertvector((site < first_) - (site > last_), Cells);
+        const auto stored = __builtin_convertvector(cell, typename Several<Cell, lanes<V>>::Type);
+        std::memcpy(cells + i, &stored, sizeof stored);
+      }
+    } else {
+      for (int i = 0; i < abreast; ++i)
+        cells[i] = static_cast<Cell>(piece[i] + 1 + (inside ? 0 : (t[i] > last_) - (t[i] < first_)));
+    }
+    if (known == Known::nothing && haveNaN<abreast>(t)) [[unlikely]]
+      for (int i = 0; i < abreast; ++i)
+        if (t[i] != t[i]) cells[i] = static_cast<Cell>(cellOfNaN());
+  }
+
+  // The same less one, within 0 .. nx-2: the pieces of a spline that serve the sites.
+  template <int abreast>
+  [[gnu::always_inline]] void findPieces(const T* t, std::int64_t* pieces) const {
+    locate<abreast>(t, pieces);
+    if (haveNaN<abreast>(t)) [[unlikely]]
+      for (int i = 0; i < abreast; ++i)
+        if (t[i] != t[i]) pieces[i] = std::clamp<std::int64_t>(cellOfNaN(), 1, nx_ - 1) - 1;
+  }
+
+ private:
+  template <int abreast>
+  [[gnu::always_inline]] void locate(const T* t, std::int64_t* at) const {
+    const std::int64_t end = nx_ - 1;
+    std::int64_t width = end;
+    if (buckets_) {
+      std::int64_t bucket[abreast];
+      if constexpr (abreast >= 4) {
+        for (int i = 0; i < abreast; i += lanes<V>) {
+          const V place = min(max((load<V>(t + i) - first_) * scale_, V{}), broadcast(end_));
+          for (int lane = 0; lane < lanes<V>; ++lane)
+            bucket[i + lane] = static_cast<std::int64_t>(place[lane]);
+        }
+      } else {
+        for (int i = 0; i < abreast; ++i) bucket[i] = bucketOf(t[i], first_, scale_, end_);
+      }
+      std::int64_t widths = 0;  // as many digits as the widest one, so as many steps
+      for (int i = 0; i < abreast; ++i) {
+        const DFBucket range = buckets_[bucket[i]];
+        at[i] = range.lower, widths |= range.upper - range.lower - 1;
+      }
+      width = widths + 1;
+      if (abreast > 1) {
+        width = std::min(width, end);
+        for (int i = 0; i < abreast; ++i) at[i] = std::min(at[i], end - width);
+      }
+    } else {
+      std::fill_n(at, abreast, 0);
+    }
+    while (width > 1) {
+      const std::int64_t half = width / 2;
+      for (int i = 0; i < abreast; ++i) {  // for one site g++ would else make it a jump now and then
+        const bool upper = __builtin_expect_with_probability(x_[at[i] + half] <= t[i], 1, 0.5);
+        at[i] += upper ? half : 0;
+      }
+      width -= half;
+    }
+  }
+
+  template <int count>
+  static bool haveNaN(const T* t) {
+    if constexpr (count < 4) {
+      bool any = false;
+      for (int i = 0; i < count; ++i) any |= t[i] != t[i];
+      return any;
+    } else {
+      Integers<V> any{};
+      for (int i = 0; i < count; i += lanes<V>) any |= unordered(load<V>(t + i), load<V>(t + i));
+      return signs(any) != 0;
+    }
+  }
+
+  // No comparison holds for a NaN, but callers see its cell, and it must stay what it has always been: that
+  // of a search which halves the range of the first bucket until few breakpoints are left, going up each time
+  // because no breakpoint lies above a NaN, and then counts those that lie at or below it, which are none.
+  [[gnu::noinline]] std::int64_t cellOfNaN() const {
+    if (ofNaN_ >= 0) return ofNaN_;
+    constexpr std::int64_t few = sizeof(T) == sizeof(double) ? 20 : 40;
+    std::int64_t lower = 0, upper = buckets_ ? buckets_[0].upper : nx_ - 1;
+    while (upper - lower > few) lower = (lower + upper) / 2;
+    return upper - lower <= 1 ? upper : lower;
+  }
+
+  const T* x_;
+  const DFBucket* buckets_;
+  std::int64_t nx_;
+  T first_, last_, scale_;
+  T end_;  // the place of the last breakpoint, where a caller's own table ends
+  std::int64_t ofNaN_;
+};
+
+}  // namespace fit::cells
