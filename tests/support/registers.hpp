@@ -19,6 +19,9 @@ class CleanRegisters {
 
  private:
   static bool isKnown() {
+#ifdef __SANITIZE_ADDRESS__
+    return false;  // without all optimisations many more functions take vectors by value
+#endif
     static const bool known = [] {
       unsigned a = 0, b, c, d;
       return __builtin_cpu_supports("avx") && __get_cpuid_count(13, 1, &a, &b, &c, &d) && (a & 4);
