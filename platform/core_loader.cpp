@@ -9,18 +9,24 @@
 
 namespace core {
 
-// The folder that holds this library, with its last slash; empty when it was found by a bare name.
-static std::string ModuleFolderPaths() {
+// The folder that holds this library, with its last slash; empty when it was found by a bare name. A link to
+// the library may stand alone in its folder: `real` asks for that of the file itself.
+static std::string ModuleFolderPaths(bool real) {
   Dl_info self;
   if (dladdr(reinterpret_cast<void*>(&ModuleFolderPaths), &self) == 0) return "";
   std::string path = self.dli_fname;
+  if (char* const target = real ? realpath(self.dli_fname, nullptr) : nullptr) {
+    path = target;
+    std::free(target);
+  }
   path.erase(path.rfind('/') + 1);
   return path;
 }
 
 // A library that belongs to this one is taken from the same folder; null when it is not there.
 static void* DelayLoadHook(const char* name) {
-  return dlopen((ModuleFolderPaths() + name).c_str(), RTLD_NOW | RTLD_LOCAL);
+  void* const beside = dlopen((ModuleFolderPaths(false) + name).c_str(), RTLD_NOW | RTLD_LOCAL);
+  return beside ? beside : dlopen((ModuleFolderPaths(true) + name).c_str(), RTLD_NOW | RTLD_LOCAL);
 }
 
 static constexpr char name[] = "zyn_core.1.so";

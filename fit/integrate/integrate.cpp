@@ -8,7 +8,6 @@
 #include "fit/common/kind.hpp"
 #include "fit/common/shares.hpp"
 #include "fit/integrate/pieces.hpp"
-#include "fit/search/hybrid.hpp"
 #include "fit/search/plan.hpp"
 
 namespace fit {

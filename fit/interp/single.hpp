@@ -2,7 +2,6 @@
 // time of a single site: they are inlined.
 #pragma once
 #include "fit/interp/request.hpp"
-#include "fit/search/hybrid.hpp"
 
 namespace fit {
 
@@ -91,12 +90,12 @@ template <class T>
 constexpr std::int64_t few = 32;
 
 // Whether sites on a listed partition are served without blocks. With derivatives, a block pays from eight
-// on, where sorted sites are dense from twelve on.
+// on, where sorted sites are dense from twenty on.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
   const std::int64_t n = request.count, nx = request.task.nx;
   const auto isSparse = [&] {
-    return n < 12 || !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
+    return n < 20 || !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
   };
   return n < (orders.end() == 1 ? few : 8) && orders.end() <= 4 && functionCount(request.task) == 1 &&
          (method == Method::hybrid || (method == Method::sorted && isSparse())) && kind <= Kind::cubic &&

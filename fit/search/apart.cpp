@@ -1,7 +1,7 @@
 // Cells of sites that tell little of one another, by buckets. Only a sorted search has to look at their
 // order.
 #include "common/widest.hpp"
-#include "fit/search/hybrid.hpp"
+#include "fit/search/cells.hpp"
 
 namespace fit::cells {
 namespace {
@@ -56,7 +56,7 @@ WIDEST void findApart(const Search<T>& search, const T* t, std::int64_t n, std::
 
   if ((bound == 0 || search.x[bound - 1] <= t[0]) && ascendBy(t, n)) {
     // What is known of them saves the time that it took to look at their order.
-    if (first <= t[0] && t[n - 1] <= last)
+    if (n >= 32 && first <= t[0] && t[n - 1] <= last)
       findEach<Known::inside>(hybrid, t, n, cells);
     else
       findEach<Known::numbers>(hybrid, t, n, cells);

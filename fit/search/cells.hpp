@@ -2,43 +2,10 @@
 // exceed it, except that the last breakpoint itself still belongs to cell nx-1. So the cells 0 and nx lie
 // outside. Several methods find it, each best for some partitions or sites.
 #pragma once
-#include <algorithm>
-
 #include "common/room.hpp"
-#include "fit/common/lanes.hpp"
-#include "fit/task/buckets.hpp"
-#include "zyn_fit.h"
+#include "fit/search/hybrid.hpp"
 
 namespace fit {
-
-enum class Method { uniform, quasiUniform, sorted, peak, hybrid, callback, uniformCallback, given };
-
-template <class T>
-using SearchCallback = std::conditional_t<std::is_same_v<T, double>, dDFSearchCallback, sDFSearchCallback>;
-
-template <class T>
-struct Search {
-  Method method;
-  const T* x;  // the two ends of a uniform partition
-  std::int64_t nx;
-  // Cells per unit length for the uniform methods and the quasi-uniform one, the peak cell, or the scale of
-  // the buckets.
-  T parameter;
-  const DFBucket* buckets = nullptr;  // without them the hybrid method starts from the whole partition
-  T lastBucket = 0;                   // sites are looked up in none beyond
-  std::int64_t cellOfNaN = -1;        // in the hybrid method; -1: as its steps have it
-  SearchCallback<T>* callback = nullptr;
-  void* callbackParameters = nullptr;
-  void* libraryParameters = nullptr;
-
-  bool uniform() const { return method == Method::uniform || method == Method::uniformCallback; }
-  T last() const { return x[uniform() ? 1 : nx - 1]; }
-  // The cells stay the same, but ascending sites are found sooner from one another.
-  void useOrder(bool ascending) {
-    if (ascending && method == Method::hybrid) method = Method::sorted;
-  }
-};
-
 namespace cells {
 
 // The first breakpoint above t from `from` on, or nx. The steps double, so that a near one costs least.
@@ -157,7 +124,7 @@ void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t
   bound = cell;
 }
 
-// Whether more than 5 sites ascend. A NaN does not.
+// Whether 8 and more sites ascend. A NaN does not.
 template <class T>
 bool ascend(const T* t, std::int64_t n);
 // By buckets. With a sorted search a lower site gets the cell of the one before.
@@ -172,7 +139,7 @@ template <class T, class Cell>
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   const bool sorted = search.method == Method::sorted;
-  if (n > 5) {
+  if (n >= 8) {
     std::int64_t start = sorted || bound == 0 || x[bound - 1] <= t[0] ? bound : 0;
     bool dense = areDense(x, nx, start, t, n);
     // They may also begin far from the first breakpoint.
@@ -188,6 +155,7 @@ template <class T, class Cell>
       return;
     }
   }
+  if (n == 1 && !sorted) return Hybrid<T>(search).template find<1>(t, cells);  // without a call
   findApart(search, t, n, bound, cells);
 }
 

@@ -2,7 +2,9 @@
 // through as many steps as the widest of their ranges needs: no step depends on a comparison, so the
 // processor never guesses wrong.
 #pragma once
-#include "fit/search/cells.hpp"
+#include <algorithm>
+
+#include "fit/search/search.hpp"
 
 namespace fit::cells {
 
@@ -18,9 +20,9 @@ class Hybrid {
   using V = Vector<T>;
 
  public:
-  explicit Hybrid(const Search<T>& search) : Hybrid(search, search.cellOfNaN) {}
+  [[gnu::always_inline]] explicit Hybrid(const Search<T>& search) : Hybrid(search, search.cellOfNaN) {}
   // With another cell for NaNs. (A changed copy of the search would take as long as several sites.)
-  Hybrid(const Search<T>& search, std::int64_t cellOfNaN)
+  [[gnu::always_inline]] Hybrid(const Search<T>& search, std::int64_t cellOfNaN)
       : x_(search.x),
         buckets_(search.buckets),
         nx_(search.nx),

@@ -7,6 +7,8 @@
 //
 // observation after observation, with a block of the matrix in registers. Wider vectors change no result.
 #pragma once
+#include <immintrin.h>
+
 #include "stats/basic/running.hpp"
 #include "stats/basic/source.hpp"
 #include "stats/basic/widest.hpp"
@@ -26,9 +28,12 @@ class Deviations {
         scaled_(factors ? scratch + tile * running.size : scratch) {}
 
   // Before the first tile. Places that no variable fills are computed with too, and subnormal numbers left
-  // there by others would double the time. Clearing them takes longer than that for a few observations.
+  // there by others would double the time. Clearing them takes longer than that for a few observations, but
+  // nothing there may trap where the caller wants to be told of errors.
   void clearSpare(std::int64_t observations) const {
-    if (p_ % strip == 0 || observations < 32) return;
+    constexpr unsigned errors = _MM_MASK_INVALID | _MM_MASK_DIV_ZERO | _MM_MASK_OVERFLOW | _MM_MASK_UNDERFLOW;
+    const bool trapless = (_mm_getcsr() & errors) == errors;
+    if (p_ % strip == 0 || (observations < 32 && trapless)) return;
     const std::int64_t first = place(p_ / strip * strip, 0),
                        count = std::min<std::int64_t>(observations, tile) * strip;
     std::fill_n(plain_ + first, count, T(0));

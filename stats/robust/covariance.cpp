@@ -12,6 +12,7 @@
 #include "stats/robust/start.hpp"
 #include "stats/robust/usable.hpp"
 #include "stats/util/inverse.hpp"
+#include "zyn_mode.h"
 
 namespace stats {
 namespace {
@@ -35,7 +36,7 @@ struct RobustParams {
 // up to M + K, and 0 beyond. Returns the sum of the squared changes of the weights.
 template <class T>
 WIDEST T weigh(T* distances, std::int64_t n, T scale, T inner, T width, T* weights) {
-  const T inverse = 1 / width;
+  const T inverse = width > 0 ? 1 / width : std::numeric_limits<T>::infinity();
   return sum<T>(n, [=](std::int64_t i) {
     const T d = distances[i] * scale, u = (d - inner) * inverse, part = 1 - u * u, v = u < 0 ? 1 : part;
     const T square = v * v, weight = v > 0 ? square : 0, change = weight - weights[i];
@@ -82,7 +83,9 @@ std::int32_t iterate(const Usable<T>& usable, const RobustStart& start, const Ro
   std::int64_t rank;
   status = invert(&rank);
   if (status) return status;
+  const unsigned mode = _arqSetMode(ARQ_ERRMODE_NOERR);  // densities on the way may underflow
   const Biweight biweight = fitBiweight(rank, params.breakdown, params.rejection);
+  _arqSetMode(mode);
   const T inner = biweight.inner, width = biweight.width;
   // Distances are scaled so that the one of this rank, next to their median, is what it is for normal data.
   const std::int64_t middle = (p + n + 1) / 2;
