@@ -107,7 +107,8 @@ TEST_F(LifeDeathTest, ThreadsMayComputeWhileTheProcessEnds) {
   for (int i = 0; i < 5; ++i) EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
-// The core library is looked for beside this one, then where the system looks.
+// The core library is looked for beside this one or the file that a link leads to, then where the system
+// looks.
 TEST_F(LifeDeathTest, FindsTheCoreLibrary) {
   const files::path home = built.parent_path(), folder = home / "life_test", core = "zyn_core.1.so";
   const files::path copy = folder / built.filename();
@@ -128,6 +129,10 @@ TEST_F(LifeDeathTest, FindsTheCoreLibrary) {
   unsetenv("LD_LIBRARY_PATH");
   files::copy_file(home / core, folder / core);
   EXPECT_EXIT(use(copy.c_str()), testing::ExitedWithCode(0), "");
+  files::create_directory(folder / "links");
+  const files::path link = folder / "links" / built.filename();  // without one to the core library
+  files::create_symlink(copy, link);
+  EXPECT_EXIT(use(link.c_str()), testing::ExitedWithCode(0), "");
   files::remove_all(folder);
 }
 

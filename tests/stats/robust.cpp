@@ -1,6 +1,8 @@
 // Outlier detection and robust covariance on normal data with planted outliers.
 #include <gtest/gtest.h>
 
+#include <cerrno>
+#include <cfenv>
 #include <cmath>
 #include <random>
 
@@ -300,6 +302,22 @@ TYPED_TEST(Robust, CovarianceIsThatOfTheCleanPart) {
           }
         }
       }
+}
+
+// Small densities and widths of its own are no errors of the data.
+TYPED_TEST(Robust, CovarianceOfCleanDataRaisesNoErrors) {
+  for (const std::int64_t p : {1, 40}) {
+    Planted<TypeParam> data(p, 1000, 0, SSStorageRows);
+    data[SSParamRobustMean], data.array(SSParamRobustCovariance, p * p);
+    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    errno = 0;
+    feenableexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW);
+    const int status =
+        data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance);
+    fedisableexcept(FE_ALL_EXCEPT);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(errno, 0) << p;
+  }
 }
 
 // What never changes or follows from the others tells nothing about these.
