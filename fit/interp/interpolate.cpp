@@ -231,9 +231,10 @@ std::int32_t interpolate(Request<T>&& request) {
   Kind kind;
   Method method = Method::given;
   if (std::int32_t status = kindOf(task, callersAlone, kind); status < 0) return status;
+  // What serves a few sites of one function minds their order by itself.
+  const std::int64_t judged = functionCount(task) > 1 ? request.count : 0;
   if (!request.givesCells())
-    if (std::int32_t status = chooseMethod(task, request.search, request.sites, request.count, method);
-        status < 0)
+    if (std::int32_t status = chooseMethod(task, request.search, request.sites, judged, method); status < 0)
       return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
