@@ -139,7 +139,7 @@ template <class T, class Cell>
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   const bool sorted = search.method == Method::sorted;
-  if (n >= 8) {
+  if (n >= (sorted ? 6 : 8)) {
     std::int64_t start = sorted || bound == 0 || x[bound - 1] <= t[0] ? bound : 0;
     bool dense = areDense(x, nx, start, t, n);
     // They may also begin far from the first breakpoint.
