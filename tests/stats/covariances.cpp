@@ -1,6 +1,8 @@
 // Covariances by group, partial covariances, and correlation matrices made valid.
 #include <gtest/gtest.h>
+#include <malloc.h>
 
+#include <cfenv>
 #include <cmath>
 #include <random>
 
@@ -170,6 +172,19 @@ TEST(Covariances, FloatsFarFromZero) {
     EXPECT_EQ(pooled[1], 0) << n;
     EXPECT_EQ(pooled[2], 0) << n;
   }
+}
+
+// What earlier calls leave in memory takes no part, not even in errors.
+TEST(Covariances, OfFewObservationsRaiseNoErrors) {
+  mallopt(M_PERTURB, 130);  // fills all new memory with large numbers
+  StatsTask<float> task(2, 10, SSStorageRows, [](std::int64_t j, std::int64_t i) { return 5 + i * j % 7; });
+  task[SSParamMean], task.array(SSParamCovariance, 4);
+  task.integer(SSParamCovarianceStorage) = SSMatrixFull;
+  feenableexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW);
+  const int status = task.basic(SSEstimateCovariance, SSMethodOnePass);
+  fedisableexcept(FE_ALL_EXCEPT);
+  mallopt(M_PERTURB, 0);
+  EXPECT_EQ(status, 0);
 }
 
 // Packed matrices close up over variables that are left out.
