@@ -180,6 +180,7 @@ TEST(Covariances, OfFewObservationsRaiseNoErrors) {
   StatsTask<float> task(2, 10, SSStorageRows, [](std::int64_t j, std::int64_t i) { return 5 + i * j % 7; });
   task[SSParamMean], task.array(SSParamCovariance, 4);
   task.integer(SSParamCovarianceStorage) = SSMatrixFull;
+  feclearexcept(FE_ALL_EXCEPT);
   feenableexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW);
   const int status = task.basic(SSEstimateCovariance, SSMethodOnePass);
   fedisableexcept(FE_ALL_EXCEPT);

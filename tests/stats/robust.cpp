@@ -311,6 +311,7 @@ TYPED_TEST(Robust, CovarianceOfCleanDataRaisesNoErrors) {
     data[SSParamRobustMean], data.array(SSParamRobustCovariance, p * p);
     data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
     errno = 0;
+    feclearexcept(FE_ALL_EXCEPT);
     feenableexcept(FE_DIVBYZERO | FE_INVALID | FE_OVERFLOW);
     const int status =
         data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance);

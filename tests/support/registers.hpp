@@ -8,23 +8,31 @@
 class CleanRegisters {
  public:
   CleanRegisters() {
-    if (isKnown()) asm volatile("vzeroupper" ::: "memory");
+    if (isKnown()) release();
   }
   ~CleanRegisters() {
     if (!isKnown()) return;
-    unsigned used, high;
-    asm volatile("xgetbv" : "=a"(used), "=d"(high) : "c"(1) : "memory");
-    EXPECT_EQ(used & 4, 0u) << "upper halves of vector registers are in use";
+    EXPECT_FALSE(areInUse()) << "upper halves of vector registers are in use";
   }
 
  private:
+  static void release() { asm volatile("vzeroupper" ::: "memory"); }
+  static bool areInUse() {
+    unsigned used, high;
+    asm volatile("xgetbv" : "=a"(used), "=d"(high) : "c"(1) : "memory");
+    return used & 4;
+  }
+  // Not every processor tells.
   static bool isKnown() {
 #ifdef __SANITIZE_ADDRESS__
     return false;  // without all optimisations many more functions take vectors by value
 #endif
     static const bool known = [] {
       unsigned a = 0, b, c, d;
-      return __builtin_cpu_supports("avx") && __get_cpuid_count(13, 1, &a, &b, &c, &d) && (a & 4);
+      if (!__builtin_cpu_supports("avx") || !__get_cpuid_count(13, 1, &a, &b, &c, &d) || !(a & 4))
+        return false;
+      release();
+      return !areInUse();
     }();
     return known;
   }
