@@ -124,6 +124,7 @@ void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t
   bound = cell;
 }
 
+// Both are in apart.cpp, compiled for several widths of vectors.
 // Whether 8 and more sites ascend. A NaN does not.
 template <class T>
 bool ascend(const T* t, std::int64_t n);
