@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::int64_t blockLength = 128;
 constexpr std::int64_t taskLength = 8 * blockLength;
-constexpr std::int64_t few = 2;
+constexpr std::int64_t few = 16;
 
 template <class T>
 using IntegrCallback = std::conditional_t<std::is_same_v<T, double>, dDFIntegrCallback, sDFIntegrCallback>;
@@ -32,6 +32,9 @@ struct Request {
   const zyn_threading* services;
 
   bool hasCallbacks() const { return left.function || right.function || inside.function; }
+  bool isByFunction() const {
+    return resultHint == DFResultsByFunction || resultHint == DFStoragePerFunction;
+  }
   bool callersAlone() const { return left.function && right.function && inside.function; }
 };
 
@@ -48,7 +51,7 @@ class Integration {
       : request_(request),
         task_(request.task),
         functions_(functionCount(task_)),
-        byFunction_(request.resultHint == DFResultsByFunction || request.resultHint == DFStoragePerFunction),
+        byFunction_(request.isByFunction()),
         fewestForThreads_(std::max(fewestForThreads(leftMethod), fewestForThreads(rightMethod))),
         pieces_(task_, request.hasCallbacks()),
         left_(request.leftLimits, request.leftSearch, leftMethod, *this, &leftMark_),
@@ -98,8 +101,9 @@ class Integration {
     if (stored_) return;
     const std::int64_t each = storedGroups(task_.nx);
     sums_ = Buffer<double>(functions_ * each);
+    Pieces f = pieces_;
     for (std::int64_t j = 0; sums_ && j < functions_; ++j)
-      storeGroups<T>(pieces_.of(task_, j), sums_.data() + j * each);
+      f.take(task_, j), storeGroups<T>(f, sums_.data() + j * each);
     stored_ = sums_.data();
   }
   const double* storedOf(std::int64_t j) const {
@@ -148,8 +152,9 @@ class Integration {
 
   std::int32_t integrate(std::int64_t begin, std::int64_t n, const Limit<T>* left,
                          const Limit<T>* right) const {
+    Pieces f = pieces_;
     for (std::int64_t j = 0; j < functions_; ++j) {
-      const Pieces f = pieces_.of(task_, j);
+      f.take(task_, j);
       const double* const stored = storedOf(j);
       T* results = &result(begin, j);
       const std::int64_t step = byFunction_ ? 1 : functions_;
@@ -203,8 +208,9 @@ class Integration {
                                    integrator.parameters, nullptr);
       for (std::int64_t j = 0; status >= 0 && j < functions_; ++j) sums[j] += own[j];
     } else {
+      Pieces f = pieces_;
       for (std::int64_t j = 0; j < functions_; ++j)
-        sums[j] = integral(pieces_.of(task_, j), storedOf(j), lower, upper, sums[j]);
+        f.take(task_, j), sums[j] = integral(f, storedOf(j), lower, upper, sums[j]);
     }
     return status;
   }
@@ -222,34 +228,74 @@ class Integration {
   std::atomic<const double*> stored_ = nullptr;  // they, once complete
 };
 
-// One integral or two of one function, without any preparation. False, and nothing done, where stored sums
-// would pay.
+// Not inlined, since few would wait for what it prepares.
 template <class Pieces, class T>
-bool integrateFew(const Request<T>& request) {
-  const DFTask& task = request.task;
-  const Pieces f = Pieces(task, false).of(task, 0);
-  const Search<T> search = planSearch(task, request.leftSearch, Method::hybrid);
-  const cells::Hybrid<T> hybrid(search);
-  Limit<T> left[few], right[few];
-  std::int64_t groups = 0;
-  for (std::int64_t i = 0; i < request.count; ++i) {
-    const T t[] = {request.leftLimits[i], request.rightLimits[i]};
-    std::int64_t cell[2];
-    hybrid.template find<2>(t, cell);
-    left[i] = {t[0], cell[0], f.piece(cell[0], t[0])};
-    right[i] = {t[1], cell[1], f.piece(cell[1], t[1])};
-    groups += groupsBetween(left[i].piece, right[i].piece);
+[[gnu::noinline]] std::int32_t integrateMany(const Request<T>& request, Method left, Method right) {
+  return Integration<T, Pieces>(request, left, right).run();
+}
+
+struct FewCells {
+  std::int64_t left[few], right[few];
+};
+
+template <class T>
+[[gnu::always_inline]] inline void findFew(const Request<T>& request, Method left, Method right,
+                                           FewCells& found) {
+  if (request.count == 1) {  // both limits at once: they have no order to mind
+    const T limits[] = {request.leftLimits[0], request.rightLimits[0]};
+    std::int64_t cells[2];
+    const Search<T> search = planSearch(request.task, request.leftSearch, Method::hybrid);
+    cells::Hybrid<T>(search).template find<2>(limits, cells);
+    found.left[0] = cells[0], found.right[0] = cells[1];
+    return;
   }
-  if (groups > task.nx / groupPieces) return false;
-  for (std::int64_t i = 0; i < request.count; ++i)
-    request.results[i] = between(f, nullptr, left[i], right[i]);
+  const auto find = [&](const SearchRequest<T>& side, Method method, const T* limits, std::int64_t* cells)
+      __attribute__((always_inline)) {
+    std::int64_t bound = 0;
+    const Search<T> search = planSearch(request.task, side, method);
+    if (request.count < cells::few)
+      cells::findFew(search, limits, request.count, bound, cells);
+    else
+      findCells(search, limits, request.count, bound, cells, nullptr);
+  };
+  find(request.leftSearch, left, request.leftLimits, found.left);
+  find(request.rightSearch, right, request.rightLimits, found.right);
+}
+
+// Few integrals, without any preparation. False, and nothing done, where stored sums would pay.
+template <class Pieces, class T>
+bool integrateFew(const Request<T>& request, const FewCells& cells) {
+  const DFTask& task = request.task;
+  Pieces f(task, false);
+  const auto limit = [&](const T* limits, const std::int64_t* cells, std::int64_t i) -> Limit<T> {
+    return {limits[i], cells[i], f.piece(cells[i], limits[i])};
+  };
+  const auto left = [&](std::int64_t i) { return limit(request.leftLimits, cells.left, i); };
+  const auto right = [&](std::int64_t i) { return limit(request.rightLimits, cells.right, i); };
+  if (task.nx > 2 * groupPieces) {
+    std::int64_t groups = 0;
+    for (std::int64_t i = 0; i < request.count; ++i) groups += groupsBetween(left(i).piece, right(i).piece);
+    if (groups > task.nx / groupPieces) return false;
+  }
+  const auto integrate = [&](auto functions) {
+    const std::int64_t n = request.count;
+    const bool byFunction = functions == 1 || request.isByFunction();
+    const std::int64_t step = byFunction ? 1 : functions;
+    for (std::int64_t j = 0; j < functions; ++j) {
+      f.take(task, j);
+      T* const results = request.results + (byFunction ? j * n : j);
+      for (std::int64_t i = 0; i < n; ++i) results[i * step] = between(f, nullptr, left(i), right(i));
+    }
+  };
+  // A constant saves a tenth of the time.
+  functionCount(task) == 1 ? integrate(std::integral_constant<int, 1>{}) : integrate(functionCount(task));
   return true;
 }
 
 // Few evenly spaced limits take less time when they are listed first. (Even two: the second may miss the one
 // that was given by a rounding.) Not inlined, since others would wait for it.
 template <class T>
-[[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][4]) {
+[[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][cells::few]) {
   const auto list = [&](const T*& limits, std::int64_t& hint, T* room) {
     limits = Sites<T>(limits, request.count, hint & DFSitesUniform).at(0, request.count, room), hint = 0;
   };
@@ -264,13 +310,8 @@ std::int32_t integrate(Request<T>&& request) {
   Method left, right;
   if (std::int32_t status = kindOf(task, request.callersAlone(), kind); status < 0) return status;
   if (kind == Kind::lookup) return DFStatusBadType;
-  if (std::int32_t status = chooseMethod(task, request.leftSearch, request.leftLimits, request.count, left);
-      status < 0)
-    return status;
-  if (std::int32_t status =
-          chooseMethod(task, request.rightSearch, request.rightLimits, request.count, right);
-      status < 0)
-    return status;
+  if (std::int32_t status = chooseMethod(task, request.leftSearch, left); status < 0) return status;
+  if (std::int32_t status = chooseMethod(task, request.rightSearch, right); status < 0) return status;
   switch (request.resultHint) {
     case DFStorageNoHint:
     case DFResultsByOutput:
@@ -284,16 +325,24 @@ std::int32_t integrate(Request<T>&& request) {
     if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
-  T rooms[2][4];
-  if ((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform && request.count <= few)
-      [[unlikely]]
+  T rooms[2][cells::few];
+  if ((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform &&
+      request.count < cells::few) [[unlikely]]
     listLimits(request, rooms);
 
-  const bool isFew = request.count > 0 && request.count <= few && functionCount(task) == 1 &&
-                     !request.hasCallbacks() && left == Method::hybrid && right == Method::hybrid;
+  // Results that take the place of limits are written when all limits of a block have been read.
+  const auto isApart = [&, end = request.results + request.count * functionCount(task)](const T* limits) {
+    return end <= limits || limits + request.count <= request.results;
+  };
+  const bool isFew = request.count > 0 && request.count < few &&
+                     !((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform) &&
+                     !request.hasCallbacks() && byBuckets(left) && byBuckets(right) &&
+                     isApart(request.leftLimits) && isApart(request.rightLimits);
+  FewCells cells;
+  if (isFew) findFew(request, left, right, cells);
   const auto run = [&]<class Pieces>(std::type_identity<Pieces>) {
-    if (isFew && integrateFew<Pieces>(request)) return std::int32_t{DFStatusOk};
-    return Integration<T, Pieces>(request, left, right).run();
+    if (isFew && integrateFew<Pieces>(request, cells)) return std::int32_t{DFStatusOk};
+    return integrateMany<Pieces>(request, left, right);
   };
   switch (kind) {
     case Kind::linear:

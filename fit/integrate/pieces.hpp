@@ -1,5 +1,6 @@
 // Integrals of the pieces of one function. Every kind of spline offers
 //
+//   take(task, j)            chooses the function
 //   piece(cell, t)           the piece in which a limit lies
 //   same(p, a, b)            from a to b, both in piece p
 //   head(p, a)               from a to the right end of piece p
@@ -52,11 +53,7 @@ class Polynomials {
     fromPowers_ = x_.uniform && terms > 0 && (!byParts || (!isFloat && terms == 3)) &&
                   std::isnormal(powers_[std::max(terms, 1) - 1]);
   }
-  Polynomials of(const DFTask& task, std::int64_t j) const {
-    Polynomials function = *this;
-    function.coefficients_ = static_cast<const T*>(task.coeffs[j]);
-    return function;
-  }
+  void take(const DFTask& task, std::int64_t j) { coefficients_ = static_cast<const T*>(task.coeffs[j]); }
   const Partition<T>& partition() const { return x_; }
   std::int64_t piece(std::int64_t cell, T) const { return std::clamp<std::int64_t>(cell, 1, x_.nx - 1) - 1; }
 
@@ -204,11 +201,7 @@ template <class T>
 class KnotPieces {
  public:
   KnotPieces(const DFTask& task, bool) : x_(task), knots_(task) {}
-  KnotPieces of(const DFTask& task, std::int64_t j) const {
-    KnotPieces function = *this;
-    function.coefficients_ = static_cast<const T*>(task.coeffs[j]);
-    return function;
-  }
+  void take(const DFTask& task, std::int64_t j) { coefficients_ = static_cast<const T*>(task.coeffs[j]); }
   const Partition<T>& partition() const { return x_; }
   std::int64_t piece(std::int64_t cell, T t) const {
     const std::int64_t inner = std::clamp<std::int64_t>(cell, 1, x_.nx - 1);
@@ -245,11 +238,7 @@ class Steps {
         byParts_(byParts),
         fromOrigin_(x_.uniform && !byParts),
         inPairs_(fromOrigin_ && sizeof(T) == sizeof(double) && task.y_hint != DFStorageColumns) {}
-  Steps of(const DFTask& task, std::int64_t j) const {
-    Steps function = *this;
-    function.values_ = series<T>(task, j);
-    return function;
-  }
+  void take(const DFTask& task, std::int64_t j) { values_ = series<T>(task, j); }
   const Partition<T>& partition() const { return x_; }
   std::int64_t piece(std::int64_t cell, T t) const {
     cell = std::clamp<std::int64_t>(cell, 0, x_.nx);

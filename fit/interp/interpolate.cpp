@@ -231,11 +231,8 @@ std::int32_t interpolate(Request<T>&& request) {
   Kind kind;
   Method method = Method::given;
   if (std::int32_t status = kindOf(task, callersAlone, kind); status < 0) return status;
-  // What serves a few sites of one function minds their order by itself.
-  const std::int64_t judged = functionCount(task) > 1 ? request.count : 0;
   if (!request.givesCells())
-    if (std::int32_t status = chooseMethod(task, request.search, request.sites, judged, method); status < 0)
-      return status;
+    if (std::int32_t status = chooseMethod(task, request.search, method); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
   const std::int32_t storage = callersAlone ? DFStatusOk : checkStorage(task, kind);
@@ -255,9 +252,12 @@ std::int32_t interpolate(Request<T>&& request) {
     if (sites.ascending() && method == Method::hybrid) method = Method::sorted;
   }
   if (isFew(request, kind, method, orders)) {
-    const bool sorted = method == Method::sorted;
-    return orders.end() == 1 ? valuesAtFew(request, kind, sorted)
-                             : derivativesAtFew(request, kind, sorted, orders, strides);
+    const auto serve = [&](auto functions) {
+      return orders.end() == 1 ? valuesAtFew(request, kind, method, strides, functions)
+                               : derivativesAtFew(request, kind, method, orders, strides, functions);
+    };
+    const std::int64_t functions = functionCount(task);
+    return functions == 1 ? serve(std::integral_constant<int, 1>{}) : serve(functions);
   }
   const bool exchangesCells = request.returnsCells() || request.givesCells();
   if (exchangesCells && !request.wideIntegers() && task.nx > mostNarrowCells) return DFStatusBadNx;

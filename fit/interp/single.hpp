@@ -89,43 +89,59 @@ template <class T>
 
 constexpr std::int64_t few = 32;
 
-// Whether sites on a listed partition are served without blocks. With derivatives, a block pays from eight
-// on, where sorted sites are dense from twenty on.
+// Whether sites on a listed partition are served without blocks. With several functions a block pays from 16
+// sites on, and with derivatives from eight on, where sorted sites are dense from twenty on.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
   const std::int64_t n = request.count, nx = request.task.nx;
   const auto isSparse = [&] {
     return n < 20 || !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
   };
-  return n < (orders.end() == 1 ? few : 8) && orders.end() <= 4 && functionCount(request.task) == 1 &&
-         (method == Method::hybrid || (method == Method::sorted && isSparse())) && kind <= Kind::cubic &&
+  return n < (orders.end() > 1                  ? 8
+              : functionCount(request.task) > 1 ? 16
+                                                : few) &&
+         orders.end() <= 4 && (method == Method::hybrid || (method == Method::sorted && isSparse())) &&
+         kind <= Kind::cubic &&
          !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
            request.inside.function || request.right.function);
 }
 
-// Calls put(i, derivative) for each site, where derivative(k) is the k-th one there.
+// Calls put(results, derivative) for each site, where derivative(k) is the k-th one there. `functions` is
+// their number, or a constant 1, which saves a tenth of the time.
 template <class T>
-[[gnu::always_inline]] inline std::int32_t interpolateFew(const Request<T>& request, Kind kind, bool sorted,
-                                                          auto put) {
-  const std::int64_t nx = request.task.nx;
-  Search<T> search = planSearch(request.task, request.search, Method::hybrid);
-  if (sorted) search.cellOfNaN = nx;
+[[gnu::always_inline]] inline std::int32_t interpolateFew(const Request<T>& request, Kind kind, Method method,
+                                                          const Strides& strides, auto functions, auto put) {
+  const Search<T> search = planSearch(request.task, request.search, method);
   const cells::Hybrid<T> hybrid(search);
-  const auto evaluate = [&](auto terms) {
-    const T* const coefficients = static_cast<const T*>(request.task.coeffs[0]);
-    const T last = search.x[nx - 1];
-    std::int64_t bound = 0;
-    std::int64_t found[few], k = 0;
-    for (; k + 4 <= request.count; k += 4) hybrid.template findPieces<4>(request.sites + k, found + k);
-    for (; k < request.count; ++k) hybrid.template findPieces<1>(request.sites + k, found + k);
-    for (std::int64_t i = 0; i < request.count; ++i) {
-      const T t = request.sites[i];
-      const std::int64_t piece = std::max(found[i], bound);
-      if (sorted && t != last) bound = piece;  // a site out of order gets the value that it has among many
-      const T* const c = coefficients + piece * terms;
-      put(i, [=, d = t - search.x[piece]](int order) {
-        return derivative<T>([=](std::int64_t power) { return c[power]; }, terms, order, d);
+  const bool sorted = method == Method::sorted;
+  std::int64_t found[few];
+  const bool ascending = sorted && cells::ascendHere(request.sites, request.count);
+  cells::inFours(
+      request.count, [&](auto count, std::int64_t i) __attribute__((always_inline)) {
+        hybrid.template findPieces<count>(request.sites + i, found + i, ascending);
       });
+  if (sorted && !ascending) [[unlikely]] {
+    std::int64_t bound = 0;  // a site out of order gets the value that it has among many
+    for (std::int64_t i = 0; i < request.count; ++i) {
+      found[i] = std::max(found[i], bound);
+      if (request.sites[i] != search.last()) bound = found[i];
+    }
+  }
+  const auto offset = [&](std::int64_t i) { return request.sites[i] - search.x[found[i]]; };
+  constexpr bool once = !std::is_integral_v<decltype(functions)>;  // later ones may find results there
+  T offsets[once ? 1 : few];
+  for (std::int64_t i = 0; !once && i < request.count; ++i) offsets[i] = offset(i);
+  const auto evaluate = [&](auto terms) {
+    for (std::int64_t j = 0; j < functions; ++j) {
+      const T* const coefficients = static_cast<const T*>(request.task.coeffs[j]);
+      T* const results = request.results + j * strides.function;
+      for (std::int64_t i = request.count; i-- > 0;) {  // what overwrites sites comes after them
+        const std::int64_t piece = found[i];
+        const T* const c = coefficients + piece * terms;
+        put(results + i * strides.site, [=, d = once ? offset(i) : offsets[i]](int order) {
+          return derivative<T>([=](std::int64_t power) { return c[power]; }, terms, order, d);
+        });
+      }
     }
     return DFStatusOk;
   };
@@ -133,21 +149,21 @@ template <class T>
 }
 
 template <class T>
-std::int32_t valuesAtFew(const Request<T>& request, Kind kind, bool sorted) {
-  return interpolateFew(request, kind, sorted,
-                        [&](std::int64_t i, auto derivative) { request.results[i] = derivative(0); });
+std::int32_t valuesAtFew(const Request<T>& request, Kind kind, Method method, const Strides& strides,
+                         auto functions) {
+  return interpolateFew(request, kind, method, strides, functions,
+                        [](T* result, auto derivative) { *result = derivative(0); });
 }
 
 template <class T>
-std::int32_t derivativesAtFew(const Request<T>& request, Kind kind, bool sorted, const Orders& orders,
-                              const Strides& strides) {
+std::int32_t derivativesAtFew(const Request<T>& request, Kind kind, Method method, const Orders& orders,
+                              const Strides& strides, auto functions) {
   const bool wanted[] = {orders[0], orders[1], orders[2], orders[3]};
-  const auto put = [&, results = request.results, strides](std::int64_t i, auto derivative) {
-    T* result = results + i * strides.site;
+  const auto put = [&, step = strides.output](T* result, auto derivative) {
     for (int k = 0; k < 4; ++k)
-      if (wanted[k]) *result = derivative(k), result += strides.output;
+      if (wanted[k]) *result = derivative(k), result += step;
   };
-  return interpolateFew(request, kind, sorted, put);
+  return interpolateFew(request, kind, method, strides, functions, put);
 }
 
 }  // namespace fit

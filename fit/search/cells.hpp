@@ -3,26 +3,10 @@
 // outside. Several methods find it, each best for some partitions or sites.
 #pragma once
 #include "common/room.hpp"
-#include "fit/search/hybrid.hpp"
+#include "fit/search/listed.hpp"
 
 namespace fit {
 namespace cells {
-
-// The first breakpoint above t from `from` on, or nx. The steps double, so that a near one costs least.
-template <class T>
-std::int64_t climb(const T* x, std::int64_t nx, std::int64_t from, T t) {
-  std::int64_t step = 1;
-  for (; from + step <= nx && !(x[from + step - 1] > t); step *= 2) from += step;
-  std::int64_t end = std::min(from + step - 1, nx);
-  while (from < end) {
-    const std::int64_t middle = from + (end - from) / 2;
-    if (x[middle] > t)
-      end = middle;
-    else
-      from = middle + 1;
-  }
-  return from;
-}
 
 // The first of the breakpoints that lie above t without a gap up to `from`, or `from` when there is none.
 template <class T>
@@ -88,76 +72,6 @@ void findAroundPeak(const Search<T>& search, const T* t, std::int64_t n, Cell* c
                              : peak < static_cast<T>(search.nx) ? static_cast<std::int64_t>(peak)
                                                                 : search.nx;
   for (std::int64_t i = 0; i < n; ++i) cells[i] = static_cast<Cell>(walk(search.x, search.nx, start, t[i]));
-}
-
-// Whether 1 to 5 sites ascend. A NaN does not.
-template <class T>
-[[gnu::always_inline]] inline bool fewAscend(const T* t, std::int64_t n) {
-  if (n == 1) return t[0] == t[0];
-  return t[0] <= t[1] && t[n - 2] <= t[n - 1] && (n < 4 || (t[1] <= t[2] && t[n - 3] <= t[n - 2]));
-}
-
-// Whether the ascending sites after cell `bound` lie so close that each is best found from the one before.
-template <class T>
-bool areDense(const T* x, std::int64_t nx, std::int64_t bound, const T* t, std::int64_t n) {
-  return n <= 0 || bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]);
-}
-
-// Where sites are dense, the next ones are in the same cell, or the search goes on from there.
-template <class T, class Cell>
-void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
-  const T* const x = search.x;
-  const std::int64_t nx = search.nx;
-  const T last = x[nx - 1];
-  std::int64_t cell = bound;
-  for (std::int64_t i = 0; i < n;) {
-    constexpr int abreast = lanes<Vector<T>>;
-    while (cell < nx && i + abreast <= n && signs(!(load<Vector<T>>(t + i) < x[cell])) == 0) {
-      std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
-      i += abreast;
-    }
-    if (i == n) break;
-    if (t[i] != last && cell < nx && !(x[cell] > t[i])) cell = climb(x, nx, cell + 1, t[i]);
-    cells[i] = static_cast<Cell>(t[i] == last ? nx - 1 : cell);
-    ++i;
-  }
-  bound = cell;
-}
-
-// Both are in apart.cpp, compiled for several widths of vectors.
-// Whether 8 and more sites ascend. A NaN does not.
-template <class T>
-bool ascend(const T* t, std::int64_t n);
-// By buckets. With a sorted search a lower site gets the cell of the one before.
-template <class T, class Cell>
-void findApart(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells);
-
-// Many sites that ascend through few cells are found one from another, whether the caller has promised their
-// order or not.
-template <class T, class Cell>
-[[gnu::always_inline]] inline void findListed(const Search<T>& search, const T* t, std::int64_t n,
-                                              std::int64_t& bound, Cell* cells) {
-  const T* const x = search.x;
-  const std::int64_t nx = search.nx;
-  const bool sorted = search.method == Method::sorted;
-  if (n >= (sorted ? 6 : 8)) {
-    std::int64_t start = sorted || bound == 0 || x[bound - 1] <= t[0] ? bound : 0;
-    bool dense = areDense(x, nx, start, t, n);
-    // They may also begin far from the first breakpoint.
-    if (!dense && start == 0 && n >= 32 && t[0] < x[nx - 1] && t[0] <= t[n - 1] &&
-        (t[n - 1] - t[0]) * nx < (x[nx - 1] - x[0]) * (n / 3)) {
-      std::int64_t before = 0;
-      findApart(search, t, 1, before, &start);
-      dense = areDense(x, nx, start, t, n);
-    }
-    if (dense && (sorted || ascend(t, n))) {
-      findDense(search, t, n, start, cells);
-      bound = start;
-      return;
-    }
-  }
-  if (n == 1 && !sorted) return Hybrid<T>(search).template find<1>(t, cells);  // without a call
-  findApart(search, t, n, bound, cells);
 }
 
 // The caller's function gives final cells, or hints from which the search starts. A site on a breakpoint

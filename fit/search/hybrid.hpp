@@ -15,14 +15,25 @@ struct Several {
 
 enum class Known { nothing, numbers, inside };  // of sites: no NaNs, or all within the partition
 
+// Calls find(count, i) for the sites i .. i + count - 1 of n, with constant counts up to 4: few calls, since
+// the processor may guess wrong once in each.
+[[gnu::always_inline]] inline void inFours(std::int64_t n, auto find) {
+  std::int64_t i = 0;
+  for (; i + 4 <= n; i += 4) find(std::integral_constant<int, 4>{}, i);
+  if (n - i == 1)
+    find(std::integral_constant<int, 1>{}, i);
+  else if (n - i == 2)
+    find(std::integral_constant<int, 2>{}, i);
+  else if (n - i == 3)
+    find(std::integral_constant<int, 3>{}, i);
+}
+
 template <class T>
 class Hybrid {
   using V = Vector<T>;
 
  public:
-  [[gnu::always_inline]] explicit Hybrid(const Search<T>& search) : Hybrid(search, search.cellOfNaN) {}
-  // With another cell for NaNs. (A changed copy of the search would take as long as several sites.)
-  [[gnu::always_inline]] Hybrid(const Search<T>& search, std::int64_t cellOfNaN)
+  [[gnu::always_inline]] explicit Hybrid(const Search<T>& search)
       : x_(search.x),
         buckets_(search.buckets),
         nx_(search.nx),
@@ -30,10 +41,10 @@ class Hybrid {
         last_(x_[nx_ - 1]),
         scale_(search.parameter),
         end_(placeOf(last_, first_, scale_, search.lastBucket)),
-        ofNaN_(cellOfNaN) {}
+        ofNaN_(search.method == Method::sorted ? nx_ : search.cellOfNaN) {}
 
   template <int abreast, Known known = Known::nothing, class Cell>
-  [[gnu::always_inline]] void find(const T* t, Cell* cells) const {
+  [[gnu::always_inline]] void find(const T* t, Cell* cells, bool numbers = false) const {
     constexpr bool inside = known == Known::inside;
     std::int64_t piece[abreast];
     locate<abreast>(t, piece);
@@ -52,16 +63,23 @@ class Hybrid {
       for (int i = 0; i < abreast; ++i)
         cells[i] = static_cast<Cell>(piece[i] + 1 + (inside ? 0 : (t[i] > last_) - (t[i] < first_)));
     }
-    if (known == Known::nothing && haveNaN<abreast>(t)) [[unlikely]]
+    if (known == Known::nothing && !numbers && haveNaN<abreast>(t)) [[unlikely]]
       for (int i = 0; i < abreast; ++i)
         if (t[i] != t[i]) cells[i] = static_cast<Cell>(cellOfNaN());
   }
 
+  template <class Cell>
+  [[gnu::always_inline]] void findFew(const T* t, std::int64_t n, Cell* cells, bool numbers = false) const {
+    inFours(
+        n, [ =, this ](auto count, std::int64_t i)
+               __attribute__((always_inline)) { find<count>(t + i, cells + i, numbers); });
+  }
+
   // The same less one, within 0 .. nx-2: the pieces of a spline that serve the sites.
   template <int abreast>
-  [[gnu::always_inline]] void findPieces(const T* t, std::int64_t* pieces) const {
+  [[gnu::always_inline]] void findPieces(const T* t, std::int64_t* pieces, bool numbers = false) const {
     locate<abreast>(t, pieces);
-    if (haveNaN<abreast>(t)) [[unlikely]]
+    if (!numbers && haveNaN<abreast>(t)) [[unlikely]]
       for (int i = 0; i < abreast; ++i)
         if (t[i] != t[i]) pieces[i] = std::clamp<std::int64_t>(cellOfNaN(), 1, nx_ - 1) - 1;
   }

@@ -20,11 +20,9 @@ struct SearchRequest {
   void* parameters = nullptr;
 };
 
-// Up to five of the n sites win nothing by their order: where they do ascend, they are searched as any
-// others, which finds the same cells.
 template <class T>
 [[gnu::always_inline]] inline std::int32_t chooseMethod(const DFTask& task, const SearchRequest<T>& request,
-                                                        const T* sites, std::int64_t n, Method& method) {
+                                                        Method& method) {
   const bool uniform = task.x_hint == DFPartitionUniform;
   const T* const hint = request.dataHint;
   if (request.callback)
@@ -34,7 +32,7 @@ template <class T>
   else if (task.x_hint == DFPartitionQuasiUniform)
     method = Method::quasiUniform;
   else if (request.siteHint == DFSitesSorted)
-    method = n > 0 && n < 6 && cells::fewAscend(sites, n) ? Method::hybrid : Method::sorted;
+    method = Method::sorted;
   else if (!hint || hint[1] == T(DFDataHintNone))
     method = Method::hybrid;
   else if (hint[1] == T(DFDataHintPeak) && hint[4] >= 0 && hint[4] <= static_cast<T>(task.nx))
@@ -54,7 +52,7 @@ template <class T>
     search.parameter = request.dataHint[4];
   else if (search.uniform() || method == Method::quasiUniform)  // beyond 2^24 cells a float cannot count them
     search.parameter = static_cast<T>(static_cast<double>(task.nx - 1) / (search.last() - search.x[0]));
-  else if (method == Method::hybrid || method == Method::sorted)
+  else if (byBuckets(method))
     search.parameter = static_cast<T>(task.bucket_scale), search.buckets = task.buckets.data(),
     search.lastBucket = static_cast<T>(task.bucket_count);
   return search;

@@ -81,16 +81,30 @@ std::int32_t searchAll(Search<T>& search, const Sites<T>& sites, std::int64_t n,
   return searchRun(search, sites, split.tasks * split.share, n, cells);
 }
 
+// Not inlined, since many sites would wait for the registers that it needs.
+template <class T>
+[[gnu::noinline]] std::int32_t searchFew(const Search<T>& search, std::int64_t n, const T* sites, void* cells,
+                                         bool wide) {
+  std::int64_t bound = 0;
+  if (wide)
+    cells::findFew(search, sites, n, bound, static_cast<std::int64_t*>(cells));
+  else
+    cells::findFew(search, sites, n, bound, static_cast<std::int32_t*>(cells));
+  return DFStatusOk;
+}
+
 template <class T>
 std::int32_t search(const DFTask* task, std::int64_t n, const T* sites, const SearchRequest<T>& request,
                     void* cells, const zyn_threading* services) {
   if (!task) return DFStatusNoTask;
   Method method;
-  if (const std::int32_t status = chooseMethod(*task, request, sites, n, method); status < 0) return status;
+  if (const std::int32_t status = chooseMethod(*task, request, method); status < 0) return status;
   if (!task->int_width && task->nx > std::numeric_limits<std::int32_t>::max()) return DFStatusBadNx;
 
-  n = std::max<std::int64_t>(n, 0);
   Search<T> search = planSearch(*task, request, method);
+  if (n < cells::few && byBuckets(method) && request.siteHint != DFSitesUniform)
+    return searchFew(search, n, sites, cells, task->int_width);
+  n = std::max<std::int64_t>(n, 0);
   // A larger request compares a short partition breakpoint by breakpoint, where a NaN exceeds them all.
   if (n >= smallRequest && task->nx <= (sizeof(T) == sizeof(double) ? 8 : 32)) search.cellOfNaN = task->nx;
   const Sites<T> all(sites, n, request.siteHint == DFSitesUniform);

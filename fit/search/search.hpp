@@ -7,6 +7,7 @@
 namespace fit {
 
 enum class Method { uniform, quasiUniform, sorted, peak, hybrid, callback, uniformCallback, given };
+constexpr bool byBuckets(Method method) { return method == Method::hybrid || method == Method::sorted; }
 
 template <class T>
 using SearchCallback = std::conditional_t<std::is_same_v<T, double>, dDFSearchCallback, sDFSearchCallback>;

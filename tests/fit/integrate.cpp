@@ -115,29 +115,37 @@ TYPED_TEST(FitIntegrate, BetweenAnyLimits) {
 }
 
 // A limit within a rounding of a breakpoint may fall into the next piece, even beyond the other limit's.
-// One pair and two go a way of their own.
+// Up to 15 pairs go a way of their own.
 TYPED_TEST(FitIntegrate, FewGiveTheBitsOfMany) {
   using T = TypeParam;
-  for (const ExactKind& kind : exactKinds) {
-    const ExactSpline<T> spline(kind, false, 1);
-    std::mt19937 random(5);
-    const auto limit = [&] {
-      return spline.x[0] - 1 + (spline.x.back() - spline.x[0] + 2) * T(random() % 999) / 998;
-    };
-    Call<T> many;
-    for (int i = 0; i < 100; ++i) many.from.push_back(limit()), many.to.push_back(limit());
-    std::vector<T> expected(100), found(2);
-    many.results = expected.data();
-    ASSERT_EQ(many(spline.task), 0);
-    for (int i = 0; i + 2 <= 100; ++i)
-      for (const int n : {1, 2}) {
-        const Call<T> few = {.from = {many.from.begin() + i, many.from.begin() + i + n},
-                             .to = {many.to.begin() + i, many.to.begin() + i + n},
-                             .results = found.data()};
-        ASSERT_EQ(few(spline.task), 0);
-        for (int k = 0; k < n; ++k) ASSERT_EQ(found[k], expected[i + k]) << kind.name << i;
-      }
-  }
+  for (const ExactKind& kind : exactKinds)
+    for (const std::int64_t functions : {1, 3}) {
+      const ExactSpline<T> spline(kind, false, functions);
+      std::mt19937 random(5);
+      const auto limit = [&] {
+        return spline.x[0] - 1 + (spline.x.back() - spline.x[0] + 2) * T(random() % 999) / 998;
+      };
+      Call<T> many = {.resultHint = DFResultsByOutput};
+      for (int i = 0; i < 100; ++i) many.from.push_back(limit()), many.to.push_back(limit());
+      std::vector<T> expected(100 * functions);
+      many.results = expected.data();
+      ASSERT_EQ(many(spline.task), 0);
+      for (int i = 0; i + 15 <= 100; ++i)
+        for (const int n : {1, 2, 3, 7, 8, 15}) {
+          const std::vector<T> wanted(&expected[i * functions], &expected[i * functions] + n * functions);
+          Call<T> few = {.from = {many.from.begin() + i, many.from.begin() + i + n},
+                         .to = {many.to.begin() + i, many.to.begin() + i + n},
+                         .resultHint = DFResultsByOutput,
+                         .count = n};
+          std::vector<T> found(n * functions);
+          few.results = found.data();
+          ASSERT_EQ(few(spline.task), 0);
+          ASSERT_EQ(found, wanted) << kind.name << i;
+          few.to.resize(n * functions), few.results = few.to.data();  // in the place of the limits
+          ASSERT_EQ(few(spline.task), 0);
+          ASSERT_EQ(few.to, wanted) << kind.name << i;
+        }
+    }
 }
 
 // Where a hint calls limits sorted, one that is out of order or no number decides the cells of later ones.
@@ -150,19 +158,19 @@ TYPED_TEST(FitIntegrate, FewSortedGiveTheBitsOfMany) {
     for (const T a : limits)
       for (const T b : limits)
         for (const T c : limits) {
-          T few[2], many[3];
-          Call<T> call = {.from = {a, b},
-                          .to = {c, 2},
+          T few[3], many[20];
+          Call<T> call = {.from = {a, b, c},
+                          .to = {c, 2, a},
                           .fromHint = DFSitesSorted,
                           .toHint = DFSitesSorted,
                           .results = few};
           ASSERT_EQ(call(spline.task), 0);
-          call.from.push_back(b), call.to.push_back(2), call.results = many;
+          call.from.resize(20), call.to.resize(20), call.results = many;
           ASSERT_EQ(call(spline.task), 0);
-          for (int i = 0; i < 2; ++i)
+          for (int i = 0; i < 3; ++i)
             ASSERT_TRUE(few[i] == many[i] || (std::isnan(few[i]) && std::isnan(many[i])))
-                << kind.name << ", " << few[i] << ", not " << many[i] << " from " << a << ", " << b << " to "
-                << c << ", 2";
+                << kind.name << ", " << few[i] << ", not " << many[i] << " from " << a << ", " << b << ", "
+                << c << " to " << c << ", 2, " << a;
         }
   }
 }

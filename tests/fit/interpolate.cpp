@@ -593,35 +593,41 @@ TYPED_TEST(FitInterpolate, UniformPartitionWithAndWithoutCells) {
 }
 
 // A few sites are worked without preparation, but get the values that they have among many: wherever they
-// are, and in an order that does not keep what the hint says, too.
+// are, in an order that does not keep what the hint says, and when the results take their place.
 TYPED_TEST(FitInterpolate, FewSites) {
   using T = TypeParam;
   const T none = std::numeric_limits<T>::quiet_NaN(), endless = std::numeric_limits<T>::infinity();
   const T sites[] = {T(-1.7), T(0.1), T(0.3), T(2.9),  T(1.1), 2, 5, T(4.7),
                      5,       T(6.3), T(0.2), endless, none,   1, 5, T(4.1)};
-  for (const ExactKind* kind : {&exactKinds[0], &exactKinds[1], &exactKinds[2]}) {
-    const ExactSpline<T> spline(*kind, false, 1);
-    for (const std::vector<std::int32_t>& orders : {std::vector{1}, {1, 1}, {0, 1, 0, 1}})
-      for (const std::int64_t layout : {DFResultsByFunction, DFResultsByOutput})
-        for (const std::int64_t hint : std::initializer_list<std::int64_t>{0, DFSitesSorted, DFSitesUniform})
-          for (std::size_t begin = 0; begin < std::size(sites); ++begin)
-            for (std::size_t n = 2; begin + n <= std::size(sites); ++n) {
-              std::vector<T> results(2 * n), expected(2 * n);
-              std::vector<std::int32_t> cells(n);
-              Call<T> call = {.t = {sites + begin, sites + begin + n},
-                              .siteHint = hint,
-                              .resultHint = layout,
-                              .orders = orders,
-                              .results = results.data()};
-              ASSERT_EQ(call(spline.task), 0);
-              call.type = DFInterpReturnCells, call.results = expected.data(), call.cells = cells.data();
-              ASSERT_EQ(call(spline.task), 0);
-              for (std::size_t i = 0; i < results.size(); ++i)
-                ASSERT_TRUE(results[i] == expected[i] || (std::isnan(results[i]) && std::isnan(expected[i])))
-                    << results[i] << ", not " << expected[i] << " as result " << i << " of " << n
-                    << " sites from " << begin;
-            }
-  }
+  const auto same = [](T a, T b) { return a == b || (std::isnan(a) && std::isnan(b)); };
+  for (const ExactKind* kind : {&exactKinds[0], &exactKinds[1], &exactKinds[2]})
+    for (const std::int64_t functions : {1, 3}) {
+      const ExactSpline<T> spline(*kind, false, functions);
+      for (const std::vector<std::int32_t>& orders : {std::vector{1}, {1, 1}, {0, 1, 0, 1}})
+        for (const std::int64_t layout : {DFResultsByFunction, DFResultsByOutput})
+          for (const std::int64_t hint : {0, int(DFSitesSorted), int(DFSitesUniform)})
+            for (std::size_t begin = 0; begin < std::size(sites); ++begin)
+              for (std::size_t n = 2; begin + n <= std::size(sites); ++n) {
+                std::vector<T> results(2 * n * functions), expected(2 * n * functions);
+                std::vector<std::int32_t> cells(n);
+                Call<T> call = {.t = {sites + begin, sites + begin + n},
+                                .siteHint = hint,
+                                .resultHint = layout,
+                                .orders = orders,
+                                .results = expected.data(),
+                                .cells = cells.data()};
+                call.type = DFInterpReturnCells;
+                ASSERT_EQ(call(spline.task), 0);
+                call.type = 0, call.results = results.data(), call.cells = nullptr;
+                ASSERT_EQ(call(spline.task), 0);
+                ASSERT_TRUE(std::ranges::equal(results, expected, same)) << n << " sites from " << begin;
+                const std::size_t count = std::count(orders.begin(), orders.end(), 1) * n * functions;
+                call.count = n, call.t.resize(count), call.results = call.t.data();
+                ASSERT_EQ(call(spline.task), 0);
+                expected.resize(count);
+                ASSERT_TRUE(std::ranges::equal(call.t, expected, same)) << n << " sites from " << begin;
+              }
+    }
 }
 
 TYPED_TEST(FitInterpolate, EvenlySpacedSites) {

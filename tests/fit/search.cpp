@@ -508,7 +508,7 @@ TEST(FitSearchSorted, OfAnyDensity) {
   std::mt19937 random(3);
   std::vector<double> x(nx);
   for (int i = 0; i < nx; ++i) x[i] = i;
-  for (const int n : {5, 12, 50, 500, 3000, 10000})
+  for (const int n : {1, 2, 3, 4, 5, 7, 8, 12, 31, 50, 500, 3000, 10000})
     for (const bool disturbed : {false, true})
       for (const double from : {-900., -9., 600., nx - 9.}) {
         std::vector<double> t(n);
