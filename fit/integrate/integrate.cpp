@@ -239,27 +239,28 @@ struct FewCells {
 };
 
 template <class T>
-[[gnu::always_inline]] inline void findFew(const Request<T>& request, Method left, Method right,
-                                           FewCells& found) {
+[[gnu::noinline]] void findLimits(const Request<T>& request, const SearchRequest<T>& side, Method method,
+                                  const T* limits, std::int64_t* cells) {
+  std::int64_t bound = 0;
+  const Search<T> search = planSearch(request.task, side, method);
+  if (cells::areFew(search, limits, request.count))
+    cells::findFew(search, limits, request.count, bound, cells);
+  else
+    findCells(search, limits, request.count, bound, cells, nullptr);
+}
+
+template <class T>
+void findFew(const Request<T>& request, Method left, Method right, FewCells& found) {
   if (request.count == 1) {  // both limits at once: they have no order to mind
     const T limits[] = {request.leftLimits[0], request.rightLimits[0]};
     std::int64_t cells[2];
     const Search<T> search = planSearch(request.task, request.leftSearch, Method::hybrid);
     cells::Hybrid<T>(search).template find<2>(limits, cells);
     found.left[0] = cells[0], found.right[0] = cells[1];
-    return;
+  } else {
+    findLimits(request, request.leftSearch, left, request.leftLimits, found.left);
+    findLimits(request, request.rightSearch, right, request.rightLimits, found.right);
   }
-  const auto find = [&](const SearchRequest<T>& side, Method method, const T* limits, std::int64_t* cells)
-      __attribute__((always_inline)) {
-    std::int64_t bound = 0;
-    const Search<T> search = planSearch(request.task, side, method);
-    if (request.count < cells::few)
-      cells::findFew(search, limits, request.count, bound, cells);
-    else
-      findCells(search, limits, request.count, bound, cells, nullptr);
-  };
-  find(request.leftSearch, left, request.leftLimits, found.left);
-  find(request.rightSearch, right, request.rightLimits, found.right);
 }
 
 // Few integrals, without any preparation. False, and nothing done, where stored sums would pay.
@@ -295,7 +296,7 @@ bool integrateFew(const Request<T>& request, const FewCells& cells) {
 // Few evenly spaced limits take less time when they are listed first. (Even two: the second may miss the one
 // that was given by a rounding.) Not inlined, since others would wait for it.
 template <class T>
-[[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][cells::few]) {
+[[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][8]) {
   const auto list = [&](const T*& limits, std::int64_t& hint, T* room) {
     limits = Sites<T>(limits, request.count, hint & DFSitesUniform).at(0, request.count, room), hint = 0;
   };
@@ -325,9 +326,9 @@ std::int32_t integrate(Request<T>&& request) {
     if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
-  T rooms[2][cells::few];
-  if ((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform &&
-      request.count < cells::few) [[unlikely]]
+  T rooms[2][8];
+  if ((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform && request.count <= 8)
+      [[unlikely]]
     listLimits(request, rooms);
 
   // Results that take the place of limits are written when all limits of a block have been read.

@@ -87,28 +87,27 @@ template <class T>
   return withTerms(kind, evaluate);
 }
 
-constexpr std::int64_t few = 32;
+constexpr std::int64_t few = 31;
 
 // Whether sites on a listed partition are served without blocks. With several functions a block pays from 16
 // sites on, and with derivatives from eight on, where sorted sites are dense from twenty on.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
   const std::int64_t n = request.count, nx = request.task.nx;
+  const std::int64_t most = orders.end() > 1 ? 7 : functionCount(request.task) > 1 ? 15 : few;
   const auto isSparse = [&] {
     return n < 20 || !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
   };
-  return n < (orders.end() > 1                  ? 8
-              : functionCount(request.task) > 1 ? 16
-                                                : few) &&
-         orders.end() <= 4 && (method == Method::hybrid || (method == Method::sorted && isSparse())) &&
-         kind <= Kind::cubic &&
+  return n <= most && orders.end() <= 4 &&
+         (method == Method::hybrid || (method == Method::sorted && isSparse())) && kind <= Kind::cubic &&
          !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
            request.inside.function || request.right.function);
 }
 
 // Calls put(results, derivative) for each site, where derivative(k) is the k-th one there. `functions` is
-// their number, or a constant 1, which saves a tenth of the time.
-template <class T>
+// their number, or a constant 1, which saves a tenth of the time. Where results take the place of sites,
+// several at each overwrite later ones, unless they come backwards.
+template <bool backwards, class T>
 [[gnu::always_inline]] inline std::int32_t interpolateFew(const Request<T>& request, Kind kind, Method method,
                                                           const Strides& strides, auto functions, auto put) {
   const Search<T> search = planSearch(request.task, request.search, method);
@@ -135,8 +134,8 @@ template <class T>
     for (std::int64_t j = 0; j < functions; ++j) {
       const T* const coefficients = static_cast<const T*>(request.task.coeffs[j]);
       T* const results = request.results + j * strides.function;
-      for (std::int64_t i = request.count; i-- > 0;) {  // what overwrites sites comes after them
-        const std::int64_t piece = found[i];
+      for (std::int64_t k = 0; k < request.count; ++k) {
+        const std::int64_t i = backwards ? request.count - 1 - k : k, piece = found[i];
         const T* const c = coefficients + piece * terms;
         put(results + i * strides.site, [=, d = once ? offset(i) : offsets[i]](int order) {
           return derivative<T>([=](std::int64_t power) { return c[power]; }, terms, order, d);
@@ -151,8 +150,8 @@ template <class T>
 template <class T>
 std::int32_t valuesAtFew(const Request<T>& request, Kind kind, Method method, const Strides& strides,
                          auto functions) {
-  return interpolateFew(request, kind, method, strides, functions,
-                        [](T* result, auto derivative) { *result = derivative(0); });
+  return interpolateFew<false>(request, kind, method, strides, functions,
+                               [](T* result, auto derivative) { *result = derivative(0); });
 }
 
 template <class T>
@@ -163,7 +162,7 @@ std::int32_t derivativesAtFew(const Request<T>& request, Kind kind, Method metho
     for (int k = 0; k < 4; ++k)
       if (wanted[k]) *result = derivative(k), result += step;
   };
-  return interpolateFew(request, kind, method, strides, functions, put);
+  return interpolateFew<true>(request, kind, method, strides, functions, put);
 }
 
 }  // namespace fit

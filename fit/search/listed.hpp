@@ -6,8 +6,6 @@
 
 namespace fit::cells {
 
-constexpr std::int64_t few = 8;
-
 // Whether more than `count` sites ascend.
 template <int count, class T>
 [[gnu::always_inline]] inline bool manyAscend(const T* t, std::int64_t n) {
@@ -116,7 +114,12 @@ template <class T, class Cell>
   if (n > 0) bound = cells[n - 1];
 }
 
-// Up to seven sites without a call, which would take a tenth of the time.
+// Whether sites are few enough to be found without a call, which would take a tenth of the time. (But just
+// eight of them take least time as such.)
+template <class T>
+bool areFew(const Search<T>& search, const T* t, std::int64_t n) {
+  return n < 8 || (n > 8 && n < 16 && !areDense(search.x, search.nx, 0, t, n));
+}
 template <class T, class Cell>
 [[gnu::always_inline]] inline void findFew(const Search<T>& search, const T* t, std::int64_t n,
                                            std::int64_t& bound, Cell* cells) {
@@ -137,7 +140,7 @@ template <class T, class Cell>
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   const bool sorted = search.method == Method::sorted;
-  if (n >= few) {
+  if (n >= 8) {
     std::int64_t start = sorted || bound == 0 || x[bound - 1] <= t[0] ? bound : 0;
     bool dense = areDense(x, nx, start, t, n);
     // They may also begin far from the first breakpoint.
@@ -153,18 +156,17 @@ template <class T, class Cell>
     }
   }
   const std::int64_t eights = n / 8 * 8;
-  const auto findOthers = [ =, &search ](bool numbers) __attribute__((always_inline)) {
+  const auto findOthers = [=, &search](bool numbers) {
     if (n > eights) findRest(search, t + eights, n - eights, cells + eights, numbers);
   };
   if (sorted) {
-    findSorted(
-        search, t, n, bound, cells, [ =, &search ]() __attribute__((always_inline)) {
-          if (!(n < few ? ascendHere(t, n) : findAscendingEights(search, t, n, cells))) return false;
-          findOthers(true);
-          return true;
-        });
+    findSorted(search, t, n, bound, cells, [=, &search] {
+      const bool inOrder = findAscendingEights(search, t, n, cells);
+      if (inOrder) findOthers(true);
+      return inOrder;
+    });
   } else {
-    if (n >= few) findEights(search, t, n, cells);
+    findEights(search, t, n, cells);
     findOthers(false);
   }
 }

@@ -102,7 +102,7 @@ std::int32_t search(const DFTask* task, std::int64_t n, const T* sites, const Se
   if (!task->int_width && task->nx > std::numeric_limits<std::int32_t>::max()) return DFStatusBadNx;
 
   Search<T> search = planSearch(*task, request, method);
-  if (n < cells::few && byBuckets(method) && request.siteHint != DFSitesUniform)
+  if (byBuckets(method) && request.siteHint != DFSitesUniform && cells::areFew(search, sites, n))
     return searchFew(search, n, sites, cells, task->int_width);
   n = std::max<std::int64_t>(n, 0);
   // A larger request compares a short partition breakpoint by breakpoint, where a NaN exceeds them all.
