@@ -28,19 +28,19 @@ std::mutex turns;
                                                          new (&turns) std::mutex;
                                                        });
 
-// OpenBLAS, or else the LAPACK that the system has chosen, which brings its BLAS along.
-void* openLibrary() {
+// In OpenBLAS or, where that is missing, damaged or without the routine, in the LAPACK that the system has
+// chosen, which brings its BLAS along.
+void* lookUp(const char* name) {
+  const std::shared_lock guard(loading);
   constexpr char best[] = "libopenblas.so.0";
-  for (const char* const name : {best, "liblapack.so.3", best})  // the last try is for its reason to fail
-    if (void* const library = dlopen(name, RTLD_NOW | RTLD_LOCAL)) return library;
+  for (const char* const file : {best, "liblapack.so.3", best})  // the last try is for its reason to fail
+    if (void* const library = dlopen(file, RTLD_NOW | RTLD_LOCAL))
+      if (void* const found = dlsym(library, name)) return found;
   return nullptr;
 }
 
 void* find(const char* name) {
-  const std::shared_lock guard(loading);
-  void* const library = openLibrary();
-  void* const found = library ? dlsym(library, name) : nullptr;
-  if (found) return found;
+  if (void* const found = lookUp(name)) return found;
   zyn_serv_print(1, 775, 1, dlerror());
   zyn_serv_exit(3);
 }
@@ -99,8 +99,7 @@ struct Passed<std::int64_t> {  // a status that comes back
 bool takesTurns() {
   static std::atomic<int> known = -1;
   if (const int answer = known; answer >= 0) return answer;
-  const std::shared_lock guard(loading);
-  void* const parallel = dlsym(openLibrary(), "openblas_get_parallel");
+  void* const parallel = lookUp("openblas_get_parallel");
   return known = parallel && reinterpret_cast<int (*)()>(parallel)() == 0;
 }
 std::unique_lock<std::mutex> turn() {

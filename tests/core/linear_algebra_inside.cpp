@@ -1,5 +1,6 @@
 // The BLAS and LAPACK entries against plain sums, with dimensions that all differ, so that a swapped
 // argument shows.
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -7,8 +8,11 @@
 
 #include <atomic>
 #include <cmath>
+#include <cstdlib>
+#include <filesystem>
 #include <functional>
 #include <random>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -171,6 +175,23 @@ TEST(LinearAlgebraDeathTest, SaysWhatIsMissing) {
     core::zyn_blas_dgemv("N", &one, &one, &a, &a, &one, &x, &one, &y, &y, &one);
   };
   EXPECT_EXIT(call(), testing::ExitedWithCode(3), "vsExp: overflow\nlinear algebra: libopenblas");
+}
+
+// A library that is called OpenBLAS but has no routines comes first, and the real one in the place of LAPACK.
+TEST(LinearAlgebraSearch, GoesOnToALibraryWithTheRoutine) {
+  namespace fs = std::filesystem;
+  const auto fileOf = [](const char* library, const char* routine) {
+    Dl_info found{};
+    dladdr(dlsym(dlopen(library, RTLD_NOW), routine), &found);
+    return fs::path(found.dli_fname);
+  };
+  const fs::path folder = fs::path(testing::TempDir()) / ("libraries" + std::to_string(getpid()));
+  fs::create_directory(folder);
+  fs::create_symlink(fileOf("libm.so.6", "hypot"), folder / "libopenblas.so.0");
+  fs::create_symlink(fileOf("libopenblas.so.0", "dpotrf_"), folder / "liblapack.so.3");
+  const std::string tests = fs::read_symlink("/proc/self/exe").string() + " --gtest_filter=LinearAlgebra/1.*";
+  EXPECT_EQ(std::system(("LD_LIBRARY_PATH=" + folder.string() + " " + tests).c_str()), 0);
+  fs::remove_all(folder);
 }
 
 // Long columns, so that the work buffers of two calls overlap in time.
