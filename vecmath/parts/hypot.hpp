@@ -12,7 +12,7 @@
 namespace vecmath {
 
 // x² + y² = high + low. The leading digits of both numbers are so few that the sum of their squares is
-// exact; a much smaller number has none.
+// exact; a much smaller number has none. (Of a double only the upper half is compared: the head has no more.)
 template <class V>
 void sumOfSquares(V x, V y, V& high, V& low) {
   constexpr int digits = isFloat<V> ? 5 : 7;
@@ -20,7 +20,7 @@ void sumOfSquares(V x, V y, V& high, V& low) {
   const V larger = max(abs(x), abs(y)), smaller = min(abs(y), abs(x));
   const I32 gap = (I32)((U32)larger - (U32)smaller);
   const V largeHead = head<digits>(larger);
-  const V smallHead = select((Integers<V>)(gap > muchSmaller), V{}, head<digits>(smaller));
+  const V smallHead = masked(~(Integers<V>)(gap > muchSmaller), head<digits>(smaller));
   const V smallTail = smaller - smallHead;
   high = largeHead * largeHead + smallHead * smallHead;
   low = ((larger - largeHead) * (larger + largeHead) + smaller * smallTail) + smallHead * smallTail;
