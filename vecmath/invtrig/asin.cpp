@@ -28,11 +28,12 @@ struct AsinLA : Asin<Unit> {
   using V = typename Unit::V;
   static auto eval(V x, V& y) {
     const HalfAngle<V> half(x);
+    const Integers<V> marked = half.outside();
     const V root = sqrt(half.z), v = select(half.steep, -(root + root), half.a);
     y = flipSign(Asin<Unit>::base(half, Unit::halfTurn) +
                      (ep ? Unit::multipleEP(v, half.s) : Unit::multiple(v, half.s)),
                  x);
-    return half.outside();
+    return marked;
   }
 };
 template <class Unit>
@@ -43,16 +44,18 @@ struct AsinHA : Asin<Unit> {
   using V = typename Unit::V;
   static auto eval(V x, V& y) {
     // In half turns a tiny angle is a product of parts. They must be normal numbers.
-    constexpr typename Lanes<V>::Element scale = Unit::radians ? 1 : 0x1p64;
+    constexpr typename Lanes<V>::Element scale = 0x1p64;
     const HalfAngle<V> half(x);
+    const Integers<V> marked = half.outside();
     const Pair<V> side = half.side();
-    const Pair<V> v = {select(half.steep, -side.high, half.a * scale), masked(half.steep, -side.low)};
+    const Pair<V> v = {select(half.steep, -side.high, Unit::radians ? half.a : half.a * scale),
+                       masked(half.steep, -side.low)};
     const Pair<V> angle = Unit::multipleHA(v, half.s);
     const Pair<V> sum = addSmaller(Asin<Unit>::base(half, Unit::halfTurn), angle.high);
     const V low = angle.low + Asin<Unit>::base(half, Unit::missing);
     const V result = sum.high + (sum.low + low);
     y = flipSign(Unit::radians ? result : result * select(half.steep, V{} + 1, V{} + 1 / scale), x);
-    return half.outside();
+    return marked;
   }
 };
 

@@ -97,6 +97,7 @@ struct AtanHA : Kernel {
   static auto eval(V x, V& y) {
     const V a = abs(x);
     const Integers<V> upper = a >= 0x1.a8p-2, steep = a >= 0x1.35p1;
+    const Integers<V> marked = outside(x, smallest, largest) & (a != 0);
     // (a - 1) / (1 + a), with what the sums lack; on either side without one of their terms
     const V one = V{} + 1, a1 = masked(~steep, a), b1 = masked(upper, one), a2 = masked(upper, a),
             b2 = masked(~steep, one);
@@ -116,7 +117,7 @@ struct AtanHA : Kernel {
     }
     const Pair<V> whole = addSmaller(multiple(halfTurns ? 0.25 : M_PI_4), angle.high);
     y = flipSign(whole.high + (whole.low + angle.low), x);
-    return outside(x, smallest, largest) & (a != 0);
+    return marked;
   }
 
   // Tiny arguments, whose parts would get lost, huge ones and NaNs
