@@ -268,7 +268,8 @@ int32_t _ebosRngBeta(int32_t method, StreamHeader* stream, int32_t n, float* r, 
    what is not. Other Poisson, Bernoulli and geometric numbers always take one each, a float, the latter two
    a double for p < 2^-16. Multinomial rows take several numbers of both types, which no such stream has.
 
-   These calls need up to 220 KB of the thread's stack, all others of the library less than 90 KB. */
+   For more than 32 numbers these calls need up to 220 KB of the thread's stack, all others of the library less
+   than 90 KB. Up to 32 numbers of any distribution need less than 16 KB. */
 
 /* Integers of [a, b), one uniform number each. */
 int32_t _eboiRngUniform(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t a, int32_t b);

@@ -195,8 +195,9 @@ struct Mrg32k3a {
     }
   }
 
+  // Takes 25 KB of the stack, which shorter runs do without.
   template <class Out>
-  void runStretches(int count, Out& out) {
+  [[gnu::noinline]] WIDEST void runStretches(int count, Out& out) {
     Stretches<xRule> xs(x, xBeginnings);
     Stretches<yRule> ys(y, yBeginnings);
     std::uint32_t zs[stretchLength][stretches], inOrder[stretches][stretchLength];

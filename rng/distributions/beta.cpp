@@ -11,7 +11,7 @@ constexpr std::int32_t block = 512;  // candidates
 template <class T>
 std::int32_t johnk(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
   const T byP = 1 / p, byQ = 1 / q;
-  return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
+  return untilAccepted<T, block>(stream, n, r, [=](auto m, T* u, T* results) {
     apply(Kernels<T>::ln, 2 * m, u, u);
     for (std::int32_t k = 0; k < m; ++k) {
       const T x = u[2 * k] * byP, y = u[2 * k + 1] * byQ, larger = std::max(x, y);
@@ -61,8 +61,8 @@ template <class T>
 std::int32_t switching(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
   const Switch<T> at = remembered<Switch<T>>(p, q);
   const T byP = 1 / p, byQ = 1 / q;
-  Hat<T, 2, block> hat;
-  return untilAccepted<T, block>(stream, n, r, [&](std::int32_t m, T* pairs, T* results) {
+  return untilAccepted<T, block>(stream, n, r, [&](auto m, T* pairs, T* results) {
+    Hat<T, 2, m.most> hat;
     hat.sort(m, pairs, {at.share});
     auto& [left, right] = hat.piece;
     if (left.n > 0) {
@@ -113,8 +113,8 @@ std::int32_t cheng(StreamHeader* stream, std::int32_t n, T* r, T p, T q) {
   const auto [lambda, gamma, constant] = remembered<Cheng<T>>(p, q);
   const T sum = p + q;
   const bool areLarge = Cheng<T>::isLarge(sum);
-  return untilAccepted<T, block>(stream, n, r, [&](std::int32_t m, T* u, T* results) {
-    T rest[block], v[block], w[block], lnSum[block];
+  return untilAccepted<T, block>(stream, n, r, [&](auto m, T* u, T* results) {
+    T rest[m.most], v[m.most], w[m.most], lnSum[m.most];
     for (std::int32_t k = 0; k < m; ++k) rest[k] = 1 - u[2 * k];
     apply(Kernels<T>::ln, 2 * m, u, u);
     apply(Kernels<T>::ln, m, rest, rest);
@@ -183,8 +183,8 @@ std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T b
 constexpr float inFloats = 4096;
 std::int32_t betaOfLargeShapes(StreamHeader* stream, std::int32_t n, float* r, float p, float q, float a,
                                float scale) {
-  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
-    double x[block];
+  return inParts<block>(n, [&](std::int64_t start, auto m) {
+    double x[m.most];
     const std::int32_t status = beta<double>(stream, m, x, p, q, a, scale);
     if (status >= 0) std::transform(x, x + m, r + start, [](double v) { return static_cast<float>(v); });
     return status;

@@ -97,9 +97,11 @@ class Rejection {
         corrections_(correction(hat.mode + 1) + correction(failuresAtMode_)),
         near_(hat.mode, hat.below, hat.above, known) {}
 
-  std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
-    sorted_.sort(m, pairs, hat_.bounds);
-    auto& [triangle, parallelogram, leftTail, rightTail] = sorted_.piece;
+  // Not inlined, or a single number of many trials would take a tenth longer.
+  [[gnu::noinline]] std::int32_t operator()(auto m, const Real* pairs, std::int32_t* r) const {
+    Hat<Real, 4, m.most> sorted;
+    sorted.sort(m, pairs, hat_.bounds);
+    auto& [triangle, parallelogram, leftTail, rightTail] = sorted.piece;
     inTriangle(triangle);
     inParallelogram(parallelogram);
     inTail(leftTail, hat_.left, hat_.leftLength, hat_.leftRate, hat_.p2);
@@ -107,18 +109,15 @@ class Rejection {
     test(parallelogram);
     test(leftTail);
     test(rightTail);
-    return sorted_.deliver(m, r);
+    return sorted.deliver(m, r);
   }
 
  private:
-  using Sorted = Hat<Real, 4, mostPairs>;
-  using Piece = typename Sorted::Piece;
-
-  WIDEST void inTriangle(Piece& piece) const {
+  WIDEST void inTriangle(auto& piece) const {
     for (std::int32_t k = 0; k < piece.n; ++k)
       piece.x[k] = std::trunc((hat_.centre - piece.v[k] * hat_.p1) + piece.u[k] * hat_.p4);
   }
-  WIDEST void inParallelogram(Piece& piece) const {
+  WIDEST void inParallelogram(auto& piece) const {
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real x = (piece.u[k] * hat_.p4 - hat_.p1) * hat_.inverseSlope + hat_.left;
       const Real v = (hat_.slope * piece.v[k] + 1) - std::abs(hat_.centre - x) * hat_.inverseP1;
@@ -126,12 +125,12 @@ class Rejection {
       piece.x[k] = v > 1 ? -1 : std::trunc(x);
     }
   }
-  void inTail(Piece& piece, Real start, Real length, Real rate, Real area) const {
+  void inTail(auto& piece, Real start, Real length, Real rate, Real area) const {
     if (piece.n == 0) return;
     apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
     fall(piece, start, length, rate, area);
   }
-  WIDEST void fall(Piece& piece, Real start, Real length, Real rate, Real area) const {
+  WIDEST void fall(auto& piece, Real start, Real length, Real rate, Real area) const {
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real x = std::trunc(piece.x[k] * length + start);
       piece.x[k] = x >= 0 && x <= Real(trials_) ? x : -1;
@@ -139,12 +138,13 @@ class Rejection {
     }
   }
 
+  template <class Piece>
   void test(Piece& piece) const {
-    std::int32_t far[mostPairs];
+    std::int32_t far[Piece::most];
     std::int32_t count = near_.test(piece, 0, far);
     if (known_ == 0) count = testNear(piece, far, count);
     if (count == 0) return;
-    Real lnV[mostPairs];
+    Real lnV[Piece::most];
     for (std::int32_t j = 0; j < count; ++j)  // heights of 0 and less lie below every ratio
       lnV[j] = std::max(piece.v[far[j]], std::numeric_limits<Real>::min());
     apply(Kernels<Real>::ln, count, lnV, lnV);
@@ -153,7 +153,7 @@ class Rejection {
   }
 
   // Settles the candidates near the mode where no ratios are known, and leaves the others in the list.
-  std::int32_t testNear(Piece& piece, std::int32_t* listed, std::int32_t count) const {
+  std::int32_t testNear(auto& piece, std::int32_t* listed, std::int32_t count) const {
     std::int32_t left = 0;
     for (std::int32_t j = 0; j < count; ++j) {
       const std::int32_t k = listed[j];
@@ -193,7 +193,6 @@ class Rejection {
   const std::int32_t trials_, known_;
   const Real failuresAtMode_, corrections_;
   const NearMode<Real, reach> near_;
-  Sorted sorted_;
 };
 
 template <class Real>

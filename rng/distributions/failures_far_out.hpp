@@ -62,7 +62,9 @@ class Stretch {
   double difference_[order];
 };
 
-// Values beyond a table of `count` cumulative probabilities. A call remembers the way there.
+// Values beyond a table of `count` cumulative probabilities. The way there has up to 3500 places. Where not
+// all are remembered, the numbers must ascend.
+template <std::int32_t most>
 class Beyond {
  public:
   Beyond(const FailuresShape& of, std::int32_t count, const double* sums) : of_(of) {
@@ -71,13 +73,17 @@ class Beyond {
   }
 
   std::int32_t operator()(double u) {
-    while (u >= places_[count_ - 1].sum && places_[count_ - 1].value < largestCount && count_ < most) {
-      const Place& at = places_[count_ - 1];
-      const Stretch stretch(of_, at.value, at.term);
-      const Place next = {at.sum + stretch.sum(stretch.length), stretch.term(stretch.length),
-                          at.value + stretch.length};
-      if (!(next.sum > at.sum)) return static_cast<std::int32_t>(at.value);
-      places_[count_++] = next;
+    Place last = places_[count_ - 1];
+    while (u >= last.sum && last.value < largestCount) {
+      const Stretch stretch(of_, last.value, last.term);
+      const Place next = {last.sum + stretch.sum(stretch.length), stretch.term(stretch.length),
+                          last.value + stretch.length};
+      if (!(next.sum > last.sum)) return static_cast<std::int32_t>(last.value);
+      if (count_ == most) {
+        places_[0] = last;
+        count_ = 1;
+      }
+      places_[count_++] = last = next;
     }
     const auto isBelow = [](double u, const Place& place) { return u < place.sum; };
     const Place& at = std::upper_bound(places_ + 1, places_ + count_, u, isBelow)[-1];
@@ -90,7 +96,6 @@ class Beyond {
   struct Place {
     double sum, term, value;  // the sum of all terms before this
   };
-  static constexpr std::int32_t most = 4096;
 
   const FailuresShape of_;
   Place places_[most];

@@ -45,6 +45,35 @@ std::int32_t inParts(std::int64_t n, std::int32_t size, const Part& part) {
   return status;
 }
 
+// As many results as are wanted, `limit` at most. Arrays of `most` elements have room for them.
+template <std::int32_t limit>
+struct UpTo {
+  static constexpr std::int32_t most = limit;
+  std::int32_t n;
+  explicit UpTo(std::int64_t wanted) : n(static_cast<std::int32_t>(std::min<std::int64_t>(wanted, most))) {}
+  operator std::int32_t() const { return n; }
+};
+using Few = UpTo<32>;
+
+// Calls body(Few(n)), or body(UpTo<size>(n)) for more results. Threads may have small stacks: a few results
+// must not take the room of many, which is why that isn't inlined.
+template <std::int32_t size, class Body>
+[[gnu::noinline]] std::int32_t inLargeRoom(std::int64_t n, Body&& body) {
+  return body(UpTo<size>(n));
+}
+template <std::int32_t size, class Body>
+std::int32_t inRoom(std::int64_t n, Body&& body) {
+  return n <= Few::most ? body(Few(n)) : inLargeRoom<size>(n, body);
+}
+// As above, with room for each part: part(start, UpTo<size>(count))
+template <std::int32_t size, class Part>
+std::int32_t inParts(std::int64_t n, const Part& part) {
+  return inRoom<size>(n, [&](auto room) {
+    return inParts(n, room.most,
+                   [&](std::int64_t start, std::int32_t m) { return part(start, decltype(room)(m)); });
+  });
+}
+
 // Calls f(k) for k from 0 to n - 1, in the widest vectors. Very few numbers are done before those are under
 // way.
 template <class F>

@@ -18,13 +18,14 @@ static_assert(sizeof(Spare<double>) == 16 && sizeof(Spare<float>) == 8);  // sav
 
 // ---- Shapes above 1, by Marsaglia and Tsang: d (1 + c x)^3, x being normal ----
 
-template <class T>
+template <class T, std::int32_t limit>
 struct Candidates {
+  static constexpr std::int32_t most = limit;
   std::int32_t n = 0;
-  T uniform[block + 1], normal[block + 1];
+  T uniform[most + 1], normal[most + 1];
 
   std::int32_t add(StreamHeader* stream, std::int32_t m) {
-    T u[2 * block], radius[block / 2], angle[block / 2], cosine[block / 2];
+    T u[2 * most], radius[most / 2], angle[most / 2], cosine[most / 2];
     const std::int32_t status = draw(stream, 2 * m, u);
     if (status < 0) return status;
     for (std::int32_t k = 0; k < m; ++k) uniform[n + k] = u[2 * k + 1];
@@ -57,10 +58,10 @@ void cube(std::int32_t n, const T* uniform, const T* normal, T c, T* cubes, T* d
   });
 }
 
-template <class T>
-std::int32_t accept(std::int32_t n, const Candidates<T>& candidates, T d, T c, T* r) {
-  T cubes[block], doubts[block], lnCube[block], lnUniform[block];
-  std::int32_t unclear[block], count = 0;
+template <class T, std::int32_t most>
+std::int32_t accept(std::int32_t n, const Candidates<T, most>& candidates, T d, T c, T* r) {
+  T cubes[most], doubts[most], lnCube[most], lnUniform[most];
+  std::int32_t unclear[most], count = 0;
   cube(n, candidates.uniform, candidates.normal, c, cubes, doubts);
   for (std::int32_t k = 0; k < n; ++k) {
     unclear[count] = k;
@@ -91,7 +92,7 @@ template <class T>
 std::int32_t marsagliaTsangOnce(StreamHeader* stream, T* r, T d, T c, Spare<T>& spare) {
   std::int32_t status = 0;
   for (;;) {
-    Candidates<T> candidates;
+    Candidates<T, 2> candidates;
     candidates.uniform[0] = spare.uniform;
     candidates.normal[0] = spare.normal;
     if (spare.uniform >= 0) {
@@ -105,25 +106,21 @@ std::int32_t marsagliaTsangOnce(StreamHeader* stream, T* r, T d, T c, Spare<T>& 
   }
 }
 template <class T>
-std::int32_t marsagliaTsang(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
-  const T d = alpha - static_cast<T>(1.0 / 3), c = 1 / static_cast<T>(std::sqrt(9.0 * alpha - 3));
-  auto* const spare = keptRecord<Spare<T>>(stream);
-  if (!spare) return RngStatusNoMemory;
-  if (n <= 0) return 0;
-  if (n == 1) return marsagliaTsangOnce(stream, r, d, c, *spare);
-  Candidates<T> candidates;
-  if (spare->uniform >= 0) {
-    candidates.uniform[0] = spare->uniform;
-    candidates.normal[0] = spare->normal;
+std::int32_t marsagliaTsangMany(StreamHeader* stream, std::int32_t n, auto room, T* r, T d, T c,
+                                Spare<T>& spare) {
+  Candidates<T, room.most> candidates;
+  if (spare.uniform >= 0) {
+    candidates.uniform[0] = spare.uniform;
+    candidates.normal[0] = spare.normal;
     candidates.n = 1;
-    spare->uniform = -1;
+    spare.uniform = -1;
   }
   std::int32_t status = 0;
   while (n > 0) {
-    const std::int32_t missing = std::min(n - candidates.n, block), fresh = missing + missing % 2;
+    const std::int32_t missing = std::min(n - candidates.n, room.most), fresh = missing + missing % 2;
     if (fresh > 0) status = candidates.add(stream, fresh);
     if (status < 0) return status;
-    const std::int32_t tested = std::min(n, block), accepted = accept(tested, candidates, d, c, r);
+    const std::int32_t tested = std::min(n, room.most), accepted = accept(tested, candidates, d, c, r);
     n -= accepted;
     r += accepted;
     if ((candidates.n -= tested) > 0) {
@@ -131,8 +128,17 @@ std::int32_t marsagliaTsang(StreamHeader* stream, std::int32_t n, T* r, T alpha)
       candidates.normal[0] = candidates.normal[tested];
     }
   }
-  if (candidates.n > 0) *spare = {candidates.uniform[0], candidates.normal[0]};
+  if (candidates.n > 0) spare = {candidates.uniform[0], candidates.normal[0]};
   return status;
+}
+template <class T>
+std::int32_t marsagliaTsang(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
+  const T d = alpha - static_cast<T>(1.0 / 3), c = 1 / static_cast<T>(std::sqrt(9.0 * alpha - 3));
+  auto* const spare = keptRecord<Spare<T>>(stream);
+  if (!spare) return RngStatusNoMemory;
+  if (n <= 0) return 0;
+  if (n == 1) return marsagliaTsangOnce(stream, r, d, c, *spare);
+  return inRoom<block>(n, [=](auto room) { return marsagliaTsangMany(stream, n, room, r, d, c, *spare); });
 }
 
 // ---- Shapes below 1 ----
@@ -151,8 +157,8 @@ struct Weibull {
 template <class T>
 std::int32_t fromWeibull(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
   const T inverse = 1 / alpha, d = remembered<Weibull<T>>(alpha).d;
-  return untilAccepted<T, block>(stream, n, r, [=](std::int32_t m, T* u, T* results) {
-    T x[block], limit[block];
+  return untilAccepted<T, block>(stream, n, r, [=](auto m, T* u, T* results) {
+    T x[m.most], limit[m.most];
     apply(Kernels<T>::ln, 2 * m, u, u);
     for (std::int32_t k = 0; k < m; ++k) {
       x[k] = -u[2 * k];
@@ -172,8 +178,8 @@ std::int32_t fromWeibull(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
 template <class T>
 std::int32_t fromPowers(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
   const T rest = 1 - alpha, inverse = 1 / alpha;
-  Hat<T, 2, block> hat;
-  return untilAccepted<T, block>(stream, n, r, [&](std::int32_t m, T* pairs, T* results) {
+  return untilAccepted<T, block>(stream, n, r, [&](auto m, T* pairs, T* results) {
+    Hat<T, 2, m.most> hat;
     hat.sort(m, pairs, {std::nextafter(rest, T{0})});  // u = rest belongs to the far piece
     auto& [near, far] = hat.piece;
     if (near.n > 0) {
@@ -184,7 +190,7 @@ std::int32_t fromPowers(StreamHeader* stream, std::int32_t n, T* r, T alpha) {
     }
     if (far.n > 0) {
       const std::int32_t n = hat.count(far, m);
-      T logarithm[block];
+      T logarithm[m.most];
       apply(Kernels<T>::ln, n, far.v, far.v);
       for (std::int32_t k = 0; k < n; ++k) far.u[k] = (1 - far.u[k]) * inverse;
       apply(Kernels<T>::ln, n, far.u, logarithm);

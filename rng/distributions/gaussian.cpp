@@ -37,8 +37,8 @@ void separate(std::int32_t n, const T* pairs, T* u, T* angle) {
   });
 }
 template <class T>
-void toPolar(std::int32_t n, const T* pairs, T* radius, T* angle) {
-  T u[block];  // not overwritten by its logarithms: `answer` looks at the argument
+void toPolar(auto n, const T* pairs, T* radius, T* angle) {
+  T u[n.most];  // not overwritten by its logarithms: `answer` looks at the argument
   separate(n, pairs, u, angle);
   apply(Kernels<T>::ln, n, u, radius);
   for (std::int32_t k = 0; k < n; ++k) radius[k] = -(radius[k] + radius[k]);
@@ -56,8 +56,8 @@ void project(std::int32_t n, const T* radius, const T* sine, T* r, T sigma, T a)
 }
 template <class T>
 std::int32_t boxMuller(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma) {
-  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
-    T pairs[2 * block], radius[block], angle[block];
+  return inParts<block>(n, [&](std::int64_t start, auto m) {
+    T pairs[2 * m.most], radius[m.most], angle[m.most];
     const std::int32_t status = draw(stream, 2 * m, pairs);
     if (status < 0) return status;
     toPolar(m, pairs, radius, angle);
@@ -75,8 +75,8 @@ void projectBoth(std::int32_t n, const T* radius, const T* sine, const T* cosine
   });
 }
 template <class T>
-void bothOfPairs(std::int32_t n, const T* pairs, T* r) {
-  T radius[block / 2], angle[block / 2], cosine[block / 2];
+void bothOfPairs(auto n, const T* pairs, T* r) {
+  T radius[n.most], angle[n.most], cosine[n.most];
   toPolar(n, pairs, radius, angle);
   callKernel(Kernels<T>::sinCos, Kernels<T>::fast, n, angle, angle, cosine);
   projectBoth(n, radius, angle, cosine, r);
@@ -88,14 +88,14 @@ std::int32_t boxMuller2(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma
   T both[2];
   const std::int32_t owed = spare->isOwed();
   if (owed) {
-    bothOfPairs(1, spare->pair, both);
+    bothOfPairs(Few(1), spare->pair, both);
     r[0] = both[1];
     *spare = {};
   }
   T* const fresh = r + owed;
   const std::int32_t missing = n - owed;
-  std::int32_t status = inParts(missing / 2, block / 2, [&](std::int64_t start, std::int32_t m) {
-    T pairs[block];
+  std::int32_t status = inParts<block / 2>(missing / 2, [&](std::int64_t start, auto m) {
+    T pairs[2 * m.most];
     const std::int32_t drawn = draw(stream, 2 * m, pairs);
     if (drawn >= 0) bothOfPairs(m, pairs, fresh + 2 * start);
     return drawn;
@@ -105,7 +105,7 @@ std::int32_t boxMuller2(StreamHeader* stream, std::int32_t n, T* r, T a, T sigma
     Spare<T> next;
     status = draw(stream, 2, next.pair);
     if (status < 0) return status;
-    bothOfPairs(1, next.pair, both);
+    bothOfPairs(Few(1), next.pair, both);
     fresh[missing - 1] = both[0];
     *spare = next;
   }

@@ -166,26 +166,24 @@ class Rejection {
   Rejection(const SampleHat<Real>& hat, const Folded& of)
       : hat_(hat), of_(of), mode_(hat.centre - Real(0.5)), near_(mode_, hat.below, hat.above) {}
 
-  std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
-    sorted_.sort(m, pairs, {hat_.p1, hat_.p2}, hat_.p3);
-    auto& [rectangle, leftTail, rightTail] = sorted_.piece;
+  std::int32_t operator()(auto m, const Real* pairs, std::int32_t* r) const {
+    Hat<Real, 3, m.most> sorted;
+    sorted.sort(m, pairs, {hat_.p1, hat_.p2}, hat_.p3);
+    auto& [rectangle, leftTail, rightTail] = sorted.piece;
     for (std::int32_t k = 0; k < rectangle.n; ++k) rectangle.x[k] = std::trunc(hat_.left + rectangle.u[k]);
     inTail(leftTail, hat_.left, hat_.leftLength, hat_.leftRate, hat_.p1);
     inTail(rightTail, hat_.right, -hat_.rightLength, hat_.rightRate, hat_.p2);
-    for (Piece& piece : sorted_.piece) test(piece);
-    return sorted_.deliver(m, r, 1);
+    for (auto& piece : sorted.piece) test(piece);
+    return sorted.deliver(m, r, 1);
   }
 
  private:
-  using Sorted = Hat<Real, 3, mostPairs>;
-  using Piece = typename Sorted::Piece;
-
-  void inTail(Piece& piece, Real start, Real length, Real rate, Real area) const {
+  void inTail(auto& piece, Real start, Real length, Real rate, Real area) const {
     apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
     fall(piece, start, length, rate, area);
   }
   // The logarithm of a uniform 0 is no candidate: it would lie a hundred lengths out and be accepted.
-  WIDEST void fall(Piece& piece, Real start, Real length, Real rate, Real area) const {
+  WIDEST void fall(auto& piece, Real start, Real length, Real rate, Real area) const {
     const Real most = Real(of_.most);
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real x = std::trunc(start + piece.x[k] * length);
@@ -194,13 +192,15 @@ class Rejection {
     }
   }
 
+  template <class Piece>
   void test(Piece& piece) const {
-    std::int32_t far[mostPairs];
+    std::int32_t far[Piece::most];
     const std::int32_t count = near_.test(piece, 1, far);
     if (count > 0) testFar(piece, far, count);
   }
+  template <class Piece>
   void testFar(Piece& piece, const std::int32_t* far, std::int32_t count) const {
-    Real x[mostPairs], lnV[mostPairs], above[mostPairs], below[mostPairs];
+    Real x[Piece::most], lnV[Piece::most], above[Piece::most], below[Piece::most];
     for (std::int32_t j = 0; j < count; ++j) {
       x[j] = piece.x[far[j]];
       lnV[j] = piece.v[far[j]];
@@ -247,7 +247,6 @@ class Rejection {
   const Folded of_;
   const Real mode_;
   const NearMode<Real, reach> near_;
-  Sorted sorted_;
 };
 
 template <class Real>

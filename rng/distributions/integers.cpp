@@ -25,8 +25,8 @@ std::int32_t randomBits(StreamHeader* stream, std::int64_t n, std::uint32_t* r) 
   if (bits == 32)
     return inParts(n, 1 << 30,
                    [=](std::int64_t start, std::int32_t m) { return words(stream, m, r + start); });
-  return inParts(n, 2 * block, [&](std::int64_t start, std::int32_t m) {
-    std::uint64_t drawn[2 * block];
+  return inParts<2 * block>(n, [&](std::int64_t start, auto m) {
+    std::uint64_t drawn[m.most];
     const std::int32_t status = words(stream, m, drawn);
     for (std::int32_t k = 0; k < m && status >= 0; ++k)  // the low bits have short periods
       r[start + k] = static_cast<std::uint32_t>(drawn[k] >> (bits - 32));

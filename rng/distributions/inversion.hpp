@@ -47,7 +47,7 @@ inline std::int32_t searchOnce(const double* sums, std::int32_t count, std::int3
   return below;
 }
 
-// past(u) is the value of a number beyond all sums.
+// past(u) is the value of a number beyond all sums. In calls for few numbers it gets them in ascending order.
 template <std::int32_t size, std::int32_t block, class Past>
 std::int32_t invertSums(StreamHeader* stream, std::int32_t n, std::int32_t* r, const double* table,
                         std::int32_t count, std::int32_t mode, Past past) {
@@ -62,15 +62,22 @@ std::int32_t invertSums(StreamHeader* stream, std::int32_t n, std::int32_t* r, c
     return status;
   }
   const Sums<size> sums(table, count, mode);
-  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
-    double u[block];
+  return inParts<block>(n, [&](std::int64_t start, auto m) {
+    double u[m.most];
     const std::int32_t status = draw(stream, m, u);
     if (status < 0) return status;
     std::int32_t* const values = r + start;
     search(sums, m, u, values);
+    std::int32_t far[Few::most], farCount = 0;
     for (std::int32_t k = 0; k < m; ++k)
-      if (values[k] >= count) [[unlikely]]
-        values[k] = past(u[k]);
+      if (values[k] >= count) [[unlikely]] {
+        if constexpr (m.most > Few::most)
+          values[k] = past(u[k]);
+        else
+          far[farCount++] = k;
+      }
+    std::sort(far, far + farCount, [&](std::int32_t j, std::int32_t k) { return u[j] < u[k]; });
+    for (std::int32_t j = 0; j < farCount; ++j) values[far[j]] = past(u[far[j]]);
     return status;
   });
 }

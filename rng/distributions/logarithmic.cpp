@@ -56,8 +56,8 @@ template <class T>
 std::int32_t laplace(StreamHeader* stream, std::int32_t n, T* r, T a, T beta) {
   if (n <= 0) return 0;
   return quietly(answerAll<T>, n, [=](std::int32_t n) {
-    return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
-      T pairs[2 * block];
+    return inParts<block>(n, [&](std::int64_t start, auto m) {
+      T pairs[2 * m.most];
       const std::int32_t status = draw(stream, 2 * m, pairs);
       if (status < 0) return status;
       T* const now = r + start;

@@ -48,10 +48,12 @@ struct Table {
 std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, const Table& table,
                     const Shape& of) {
   const std::int32_t count = Table::count(of), mode = Table::mode(of);
-  Beyond beyond(of, count, table.sums);
-  const auto past = [&](double u) { return beyond(u); };
-  return count < 128 ? invertSums<128, 2048>(stream, n, r, table.sums, count, mode, past)
-                     : invertSums<256, 2048>(stream, n, r, table.sums, count, mode, past);
+  return inRoom<4096>(n, [&](auto room) {
+    Beyond<room.most> beyond(of, count, table.sums);
+    const auto past = [&](double u) { return beyond(u); };
+    return count < 128 ? invertSums<128, 2048>(stream, n, r, table.sums, count, mode, past)
+                       : invertSums<256, 2048>(stream, n, r, table.sums, count, mode, past);
+  });
 }
 
 // ---- Rejection ----
@@ -74,8 +76,8 @@ class Curve {
     return from(x, std::log1p(distance / all_), std::log1p(distance / origin_));
   }
   // The same for many
-  void evaluate(std::int32_t n, const double* x, double* r) const {
-    double all[mostPairs], near[mostPairs];
+  void evaluate(auto n, const double* x, double* r) const {
+    double all[n.most], near[n.most];
     divide(n, x, all, near);
     callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, n, all, all);
     callKernel(zyn_arq_kernel_dLog1p_ttab, slotHA, n, near, near);
@@ -218,21 +220,20 @@ class Rejection {
   Rejection(const FailuresHat<Real>& hat, const Shape& of)
       : hat_(hat), curve_(of, hat.mode), near_(hat.mode, hat.below, hat.above) {}
 
-  std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
-    sorted_.sort(m, pairs, hat_.bounds);
-    auto& [middle, right, left, rightTail, leftTail] = sorted_.piece;
+  std::int32_t operator()(auto m, const Real* pairs, std::int32_t* r) const {
+    Hat<Real, 5, m.most> sorted;
+    sorted.sort(m, pairs, hat_.bounds);
+    auto& [middle, right, left, rightTail, leftTail] = sorted.piece;
     inMiddle(middle);
     onLine(right, hat_.right);
     onLine(left, hat_.left);
     inTail(rightTail, hat_.rightTail, hat_.bounds[2]);
     inTail(leftTail, hat_.leftTail, hat_.bounds[3]);
-    for (Piece& piece : sorted_.piece) test(piece);
-    return sorted_.deliver(m, r);
+    for (auto& piece : sorted.piece) test(piece);
+    return sorted.deliver(m, r);
   }
 
  private:
-  using Sorted = Hat<Real, 5, mostPairs>;
-  using Piece = typename Sorted::Piece;
   using Line = typename FailuresHat<Real>::Line;
   using Tail = typename FailuresHat<Real>::Tail;
 
@@ -240,7 +241,7 @@ class Rejection {
 
   // What places the candidates also turns u into lower bounds of their ratios, so that most need no closer
   // look.
-  WIDEST void inMiddle(Piece& piece) const {
+  WIDEST void inMiddle(auto& piece) const {
     const Real width = hat_.width, start = hat_.start, middle = hat_.mode + Real(0.5);
     const auto right = hat_.chordRight, left = hat_.chordLeft;
     for (std::int32_t k = 0; k < piece.n; ++k) piece.x[k] = width * piece.u[k] + start;
@@ -251,7 +252,7 @@ class Rejection {
     }
     for (std::int32_t k = 0; k < piece.n; ++k) piece.x[k] = whole(piece.x[k]);
   }
-  WIDEST void onLine(Piece& piece, const Line& line) const {
+  WIDEST void onLine(auto& piece, const Line& line) const {
     for (std::int32_t k = 0; k < piece.n; ++k) piece.x[k] = line.scale * piece.u[k] + line.shift;
     roots(piece.n, piece.x);
     for (std::int32_t k = 0; k < piece.n; ++k) {
@@ -261,12 +262,12 @@ class Rejection {
       piece.x[k] = whole(x);
     }
   }
-  void inTail(Piece& piece, const Tail& tail, Real from) const {
+  void inTail(auto& piece, const Tail& tail, Real from) const {
     apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
     fall(piece, tail, from);
   }
   // The logarithm of a uniform 0 is no candidate: it would lie a hundred lengths out.
-  WIDEST void fall(Piece& piece, const Tail& tail, Real from) const {
+  WIDEST void fall(auto& piece, const Tail& tail, Real from) const {
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real x = piece.x[k] * tail.length + tail.start;
       piece.x[k] = piece.v[k] > 0 && x >= 0 ? whole(x) : -1;
@@ -275,19 +276,21 @@ class Rejection {
     }
   }
 
+  template <class Piece>
   void test(Piece& piece) const {
-    std::int32_t unclear[mostPairs];
+    std::int32_t unclear[Piece::most];
     const std::int32_t count = near_.template test<true>(piece, 0, unclear);
     if (count > 0) testFar(piece, unclear, count);
   }
+  template <class Piece>
   void testFar(Piece& piece, const std::int32_t* unclear, std::int32_t count) const {
-    double lnV[mostPairs], x[mostPairs], bound[mostPairs];
+    double lnV[Piece::most], x[Piece::most], bound[Piece::most];
     for (std::int32_t j = 0; j < count; ++j) {
       lnV[j] = piece.v[unclear[j]];
       x[j] = piece.x[unclear[j]];
     }
     apply(Kernels<double>::ln, count, lnV, lnV);
-    curve_.evaluate(count, x, bound);
+    curve_.evaluate(UpTo<Piece::most>(count), x, bound);
     for (std::int32_t j = 0; j < count; ++j)
       piece.x[unclear[j]] = lnV[j] > bound[j] ? -1 : static_cast<Real>(x[j]);
   }
@@ -295,7 +298,6 @@ class Rejection {
   const FailuresHat<Real>& hat_;
   const Curve curve_;
   const NearMode<Real, reach> near_;
-  Sorted sorted_;
 };
 
 template <class Real>

@@ -61,9 +61,10 @@ class Rejection {
  public:
   explicit Rejection(const PoissonHat<Real>& hat) : hat_(hat), near_(hat.mode, hat.below, hat.above) {}
 
-  std::int32_t operator()(std::int32_t m, const Real* pairs, std::int32_t* r) {
-    sorted_.sort(m, pairs, {hat_.p1, hat_.p2, hat_.p3}, hat_.p4);
-    auto& [triangle, parallelogram, leftTail, rightTail] = sorted_.piece;
+  std::int32_t operator()(auto m, const Real* pairs, std::int32_t* r) const {
+    Hat<Real, 4, m.most> sorted;
+    sorted.sort(m, pairs, {hat_.p1, hat_.p2, hat_.p3}, hat_.p4);
+    auto& [triangle, parallelogram, leftTail, rightTail] = sorted.piece;
     inTriangle(triangle);
     inParallelogram(parallelogram);
     inTail(leftTail, hat_.left, hat_.leftLength, hat_.leftRate, hat_.p2);
@@ -71,20 +72,17 @@ class Rejection {
     test(parallelogram);
     test(leftTail);
     test(rightTail);
-    return sorted_.deliver(m, r, 1);
+    return sorted.deliver(m, r, 1);
   }
 
  private:
-  using Sorted = Hat<Real, 4, mostPairs>;
-  using Piece = typename Sorted::Piece;
-
   static Real whole(Real x) { return std::trunc(std::min(x, static_cast<Real>(largest))); }
 
-  WIDEST void inTriangle(Piece& piece) const {
+  WIDEST void inTriangle(auto& piece) const {
     for (std::int32_t k = 0; k < piece.n; ++k)
       piece.x[k] = whole(hat_.centre - hat_.p1 * piece.v[k] + piece.u[k]);
   }
-  WIDEST void inParallelogram(Piece& piece) const {
+  WIDEST void inParallelogram(auto& piece) const {
     for (std::int32_t k = 0; k < piece.n; ++k) {
       const Real x = hat_.left + (piece.u[k] - hat_.p1) * hat_.inverseSlope;
       const Real v = 1 + hat_.slope * piece.v[k] - hat_.inverseP1 * std::abs(hat_.centre - x);
@@ -92,29 +90,31 @@ class Rejection {
       piece.x[k] = v > 1 ? -1 : whole(x);
     }
   }
-  void inTail(Piece& piece, Real start, Real length, Real rate, Real area) const {
+  void inTail(auto& piece, Real start, Real length, Real rate, Real area) const {
     if (piece.n == 0) return;
     apply(Kernels<Real>::ln, piece.n, piece.v, piece.x);
     fall(piece, start, length, rate, area);
   }
   // The logarithm of a uniform 0 is no candidate: it would lie a hundred lengths out and be accepted.
-  WIDEST void fall(Piece& piece, Real start, Real length, Real rate, Real area) const {
+  WIDEST void fall(auto& piece, Real start, Real length, Real rate, Real area) const {
     for (std::int32_t k = 0; k < piece.n; ++k) {
       piece.x[k] = piece.v[k] > 0 ? whole(start + piece.x[k] * length) : -1;
       piece.v[k] *= rate * (piece.u[k] - area);
     }
   }
 
+  template <class Piece>
   void test(Piece& piece) const {
-    std::int32_t far[mostPairs];
+    std::int32_t far[Piece::most];
     const std::int32_t count = near_.test(piece, 1, far);
     if (count == 0) return;
     if (hat_.mean > 100) return testFar(piece, far, count);
     for (std::int32_t j = 0; j < count; ++j)
       if (const std::int32_t k = far[j]; piece.v[k] > ratioByWalking(piece.x[k], piece.v[k])) piece.x[k] = -1;
   }
+  template <class Piece>
   void testFar(Piece& piece, const std::int32_t* far, std::int32_t count) const {
-    Real x[mostPairs], lnV[mostPairs], lnRatio[mostPairs];
+    Real x[Piece::most], lnV[Piece::most], lnRatio[Piece::most];
     for (std::int32_t j = 0; j < count; ++j) {
       x[j] = piece.x[far[j]];
       lnV[j] = std::max(piece.v[far[j]], std::numeric_limits<Real>::min());
@@ -146,7 +146,6 @@ class Rejection {
 
   const PoissonHat<Real>& hat_;
   const NearMode<Real, reach> near_;
-  Sorted sorted_;
 };
 
 // The cumulative probabilities of 0 to 15 beyond the mode

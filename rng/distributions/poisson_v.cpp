@@ -19,7 +19,7 @@ double powers(const double* row, double t, double x) {
   return x * sum;
 }
 
-std::int32_t fromNormal(double x, double mean) {
+inline std::int32_t fromNormal(double x, double mean) {
   constexpr std::int32_t last = std::size(poissonVaryingRows) - 1;
   const std::uint64_t bits = std::bit_cast<std::uint64_t>(mean);
   const double* const row = poissonVaryingRows[std::min(static_cast<std::int32_t>(bits >> 52) - 1019, last)];
@@ -46,8 +46,8 @@ using namespace rng;
 
 std::int32_t _eboiRngPoissonV(std::int32_t, StreamHeader* stream, std::int32_t n, std::int32_t* r,
                               const double* mean) {
-  return inParts(n, block, [&](std::int64_t start, std::int32_t m) {
-    float x[block], small[block];
+  return inParts<block>(n, [&](std::int64_t start, auto m) {
+    float x[m.most], small[m.most];
     const std::int32_t status = _ebosRngGaussian(2, stream, m, x, 0, 1);
     if (status < 0) return status;
     const double* const means = mean + start;

@@ -7,36 +7,40 @@
 
 namespace rng {
 
-// Calls batch(m, pairs, r), which delivers to r and answers how many, until there are n results. There are
-// never more pairs than results are missing.
+// Calls batch(m, pairs, r), m being an UpTo<mostPairs>, which delivers to r and answers how many, until there
+// are n results. There are never more pairs than results are missing.
 template <class Real, std::int32_t mostPairs, class Result, class Batch>
-std::int32_t untilAccepted(StreamHeader* stream, std::int32_t n, Result* r, Batch&& batch) {
-  Real pairs[2 * mostPairs];
-  std::int32_t status = 0;
+std::int32_t untilAccepted(StreamHeader* stream, std::int32_t n, Result* r, const Batch& batch) {
   if (__builtin_constant_p(n) && n == 1) {
+    Real pair[2];
     for (std::int32_t misses = 0; misses < 10000; ++misses) {
-      status = draw(stream, 2, pairs);
-      if (status < 0 || batch(1, pairs, r) > 0) return status;
+      const std::int32_t status = draw(stream, 2, pair);
+      if (status < 0 || batch(UpTo<1>(1), pair, r) > 0) return status;
     }
     return RngStatusBadArgument;
   }
-  for (std::int32_t misses = 0; n > 0;) {
-    const std::int32_t m = std::min(n, mostPairs);
-    status = draw(stream, 2 * m, pairs);
-    if (status < 0) return status;
-    const std::int32_t accepted = batch(m, pairs, r);
-    misses = accepted == 0 ? misses + 1 : 0;
-    if (misses == 10000) return RngStatusBadArgument;  // parameters that are no numbers, or the like
-    n -= accepted;
-    r += accepted;
-  }
-  return status;
+  return inRoom<mostPairs>(n, [=, &batch](auto m) mutable -> std::int32_t {
+    Real pairs[2 * m.most];
+    std::int32_t status = 0;
+    for (std::int32_t misses = 0; n > 0;) {
+      m = decltype(m)(n);
+      status = draw(stream, 2 * m, pairs);
+      if (status < 0) return status;
+      const std::int32_t accepted = batch(m, pairs, r);
+      misses = accepted == 0 ? misses + 1 : 0;
+      if (misses == 10000) return RngStatusBadArgument;  // parameters that are no numbers, or the like
+      n -= accepted;
+      r += accepted;
+    }
+    return status;
+  });
 }
 
 template <class Real, std::int32_t pieces, std::int32_t mostPairs>
 class Hat {
  public:
   struct Piece {
+    static constexpr std::int32_t most = mostPairs;
     std::int32_t n = 0;
     Real u[mostPairs], v[mostPairs];
     Real x[mostPairs];  // the candidates; those that are rejected become negative

@@ -1,6 +1,8 @@
 // However a request is split into calls, a stream gives the same numbers, and is left in the same state.
 #include <immintrin.h>
+#include <pthread.h>
 
+#include <algorithm>
 #include <string>
 
 #include "tests/support/stream.hpp"
@@ -80,6 +82,7 @@ const Distribution distributions[] = {
     INTEGERS(Hypergeometric, 0, 10000, 1000, 4000),
     INTEGERS(Hypergeometric, 0, 100000000, 50000000, 10000000),
     INTEGERS(Negbinomial, 0, 3, 0.2),
+    INTEGERS(Negbinomial, 0, 0.5, 1e-4),
     INTEGERS(Negbinomial, 0, 50, 0.1),
     INTEGERS(Negbinomial, 0, 50, 1e-4),
     INTEGERS(Negbinomial, 0, 50, 1e-7),
@@ -121,4 +124,39 @@ TEST(Numbers, DoNotDependOnFlushing) {
       EXPECT_EQ(after & ~0x3Fu, flushing & ~0x3Fu) << distribution.name;
       EXPECT_EQ(plain, flushed) << distribution.name << ", " << n;
     }
+}
+
+// Some runtimes give threads 32 KB. A call that needs more would write to whatever lies below.
+TEST(FewNumbers, FitOnSmallStacks) {
+  alignas(4096) static char memory[256 << 10];
+#ifdef __SANITIZE_ADDRESS__  // which surrounds every array with more memory
+  constexpr std::size_t size = 64 << 10;
+#else
+  constexpr std::size_t size = 32 << 10;
+#endif
+  char* const stack = std::end(memory) - size;
+  struct Call {
+    const Distribution& distribution;
+    StreamHeader* stream;
+  };
+  const auto draw = [](void* given) -> void* {
+    const Call& call = *static_cast<const Call*>(given);
+    double r[16];
+    for (const int n : {1, 2, 16}) call.distribution.draw(call.stream, n, r);
+    return nullptr;
+  };
+  for (const Distribution& distribution : distributions) {
+    const Stream stream(BrngMT19937, {7});
+    Call call = {distribution, stream};
+    draw(&call);  // the first call ever loads a library
+    pthread_attr_t attributes;
+    pthread_t thread;
+    pthread_attr_init(&attributes);
+    pthread_attr_setstack(&attributes, stack, size);
+    ASSERT_EQ(pthread_create(&thread, &attributes, draw, &call), 0);
+    pthread_join(thread, nullptr);
+    pthread_attr_destroy(&attributes);
+    EXPECT_EQ(std::count(memory, stack, 0), stack - memory) << distribution.name;
+    std::fill(memory, stack, 0);
+  }
 }
