@@ -44,10 +44,14 @@ T between(const Pieces& f, const double* stored, const Limit<T>& left, const Lim
   return right.t >= left.t ? integral(f, stored, left, right) : -integral(f, stored, right, left);
 }
 
+struct FewCells {  // of the limits of a few pairs
+  std::int64_t left[few], right[few];
+};
+
 template <class T, class Pieces>
 class Integration {
  public:
-  Integration(const Request<T>& request, Method leftMethod, Method rightMethod)
+  Integration(const Request<T>& request, Method leftMethod, Method rightMethod, const FewCells* known)
       : request_(request),
         task_(request.task),
         functions_(functionCount(task_)),
@@ -55,7 +59,8 @@ class Integration {
         fewestForThreads_(std::max(fewestForThreads(leftMethod), fewestForThreads(rightMethod))),
         pieces_(task_, request.hasCallbacks()),
         left_(request.leftLimits, request.leftSearch, leftMethod, *this, &leftMark_),
-        right_(request.rightLimits, request.rightSearch, rightMethod, *this, &rightMark_) {}
+        right_(request.rightLimits, request.rightSearch, rightMethod, *this, &rightMark_),
+        known_(known) {}
 
   std::int32_t run() {
     const std::int64_t n = request_.count, threads = threadCount(request_.services);
@@ -140,7 +145,8 @@ class Integration {
     std::int64_t cells[blockLength];
     std::int32_t final[blockLength];
     const T* const t = side.limits.at(begin, n, room);
-    const std::int32_t status = findCells(side.search, t, n, bound, cells, final);
+    const std::int32_t status = known_ ? DFStatusOk : findCells(side.search, t, n, bound, cells, final);
+    if (known_) std::copy_n(&side == &left_ ? known_->left : known_->right, n, cells);
     for (std::int64_t i = 0; status >= 0 && i < n; ++i)
       limits[i] = {t[i], cells[i], pieces_.piece(cells[i], t[i])};
     return status;
@@ -223,6 +229,7 @@ class Integration {
   Pieces pieces_;
   std::int32_t leftMark_ = 0, rightMark_ = 1;  // which limits a caller's search is asked for
   Side left_, right_;
+  const FewCells* known_;  // null unless they have been found before
   std::mutex storing_;
   Buffer<double> sums_;                          // of whole pieces, function after function
   std::atomic<const double*> stored_ = nullptr;  // they, once complete
@@ -230,13 +237,10 @@ class Integration {
 
 // Not inlined, since few would wait for what it prepares.
 template <class Pieces, class T>
-[[gnu::noinline]] std::int32_t integrateMany(const Request<T>& request, Method left, Method right) {
-  return Integration<T, Pieces>(request, left, right).run();
+[[gnu::noinline]] std::int32_t integrateMany(const Request<T>& request, Method left, Method right,
+                                             const FewCells* known) {
+  return Integration<T, Pieces>(request, left, right, known).run();
 }
-
-struct FewCells {
-  std::int64_t left[few], right[few];
-};
 
 template <class T>
 [[gnu::noinline]] void findLimits(const Request<T>& request, const SearchRequest<T>& side, Method method,
@@ -251,15 +255,22 @@ template <class T>
 
 template <class T>
 void findFew(const Request<T>& request, Method left, Method right, FewCells& found) {
-  if (request.count == 1) {  // both limits at once: they have no order to mind
-    const T limits[] = {request.leftLimits[0], request.rightLimits[0]};
-    std::int64_t cells[2];
-    const Search<T> search = planSearch(request.task, request.leftSearch, Method::hybrid);
-    cells::Hybrid<T>(search).template find<2>(limits, cells);
-    found.left[0] = cells[0], found.right[0] = cells[1];
+  const T *const lefts = request.leftLimits, *const rights = request.rightLimits;
+  const std::int64_t n = request.count;
+  const auto mayPair = [n](Method method, const T* limits) {
+    return method == Method::hybrid || limits[0] <= limits[n - 1];
+  };
+  if (n <= 2 && mayPair(left, lefts) && mayPair(right, rights)) {  // one or two take least time in pairs
+    const cells::Hybrid<T> hybrid(planSearch(request.task, request.leftSearch, Method::hybrid));
+    for (std::int64_t i = 0; i < n; ++i) {
+      const T limits[] = {lefts[i], rights[i]};
+      std::int64_t cells[2];
+      hybrid.template find<2>(limits, cells);
+      found.left[i] = cells[0], found.right[i] = cells[1];
+    }
   } else {
-    findLimits(request, request.leftSearch, left, request.leftLimits, found.left);
-    findLimits(request, request.rightSearch, right, request.rightLimits, found.right);
+    findLimits(request, request.leftSearch, left, lefts, found.left);
+    findLimits(request, request.rightSearch, right, rights, found.right);
   }
 }
 
@@ -343,7 +354,7 @@ std::int32_t integrate(Request<T>&& request) {
   if (isFew) findFew(request, left, right, cells);
   const auto run = [&]<class Pieces>(std::type_identity<Pieces>) {
     if (isFew && integrateFew<Pieces>(request, cells)) return std::int32_t{DFStatusOk};
-    return integrateMany<Pieces>(request, left, right);
+    return integrateMany<Pieces>(request, left, right, isFew ? &cells : nullptr);
   };
   switch (kind) {
     case Kind::linear:

@@ -105,9 +105,9 @@ bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& or
 }
 
 // Calls put(results, derivative) for each site, where derivative(k) is the k-th one there. `functions` is
-// their number, or a constant 1, which saves a tenth of the time. Where results take the place of sites,
-// several at each overwrite later ones, unless they come backwards.
-template <bool backwards, class T>
+// their number, or a constant 1, which saves a tenth of the time. Results may take the place of the sites:
+// unless each serves only `once`, all are read before.
+template <bool once, class T>
 [[gnu::always_inline]] inline std::int32_t interpolateFew(const Request<T>& request, Kind kind, Method method,
                                                           const Strides& strides, auto functions, auto put) {
   const Search<T> search = planSearch(request.task, request.search, method);
@@ -127,15 +127,14 @@ template <bool backwards, class T>
     }
   }
   const auto offset = [&](std::int64_t i) { return request.sites[i] - search.x[found[i]]; };
-  constexpr bool once = !std::is_integral_v<decltype(functions)>;  // later ones may find results there
   T offsets[once ? 1 : few];
   for (std::int64_t i = 0; !once && i < request.count; ++i) offsets[i] = offset(i);
   const auto evaluate = [&](auto terms) {
     for (std::int64_t j = 0; j < functions; ++j) {
       const T* const coefficients = static_cast<const T*>(request.task.coeffs[j]);
       T* const results = request.results + j * strides.function;
-      for (std::int64_t k = 0; k < request.count; ++k) {
-        const std::int64_t i = backwards ? request.count - 1 - k : k, piece = found[i];
+      for (std::int64_t i = 0; i < request.count; ++i) {
+        const std::int64_t piece = found[i];
         const T* const c = coefficients + piece * terms;
         put(results + i * strides.site, [=, d = once ? offset(i) : offsets[i]](int order) {
           return derivative<T>([=](std::int64_t power) { return c[power]; }, terms, order, d);
@@ -150,8 +149,9 @@ template <bool backwards, class T>
 template <class T>
 std::int32_t valuesAtFew(const Request<T>& request, Kind kind, Method method, const Strides& strides,
                          auto functions) {
-  return interpolateFew<false>(request, kind, method, strides, functions,
-                               [](T* result, auto derivative) { *result = derivative(0); });
+  constexpr bool once = !std::is_integral_v<decltype(functions)>;
+  return interpolateFew<once>(request, kind, method, strides, functions,
+                              [](T* result, auto derivative) { *result = derivative(0); });
 }
 
 template <class T>
@@ -162,7 +162,7 @@ std::int32_t derivativesAtFew(const Request<T>& request, Kind kind, Method metho
     for (int k = 0; k < 4; ++k)
       if (wanted[k]) *result = derivative(k), result += step;
   };
-  return interpolateFew<true>(request, kind, method, strides, functions, put);
+  return interpolateFew<false>(request, kind, method, strides, functions, put);
 }
 
 }  // namespace fit

@@ -137,9 +137,10 @@ template <class T, class Cell>
 [[gnu::always_inline]] inline void findListed(const Search<T>& search, const T* t, std::int64_t n,
                                               std::int64_t& bound, Cell* cells) {
   if (n <= 0) return;
+  const bool sorted = search.method == Method::sorted;
+  if (n == 1 && !sorted) return Hybrid<T>(search).template find<1>(t, cells);  // without a call
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
-  const bool sorted = search.method == Method::sorted;
   if (n >= 8) {
     std::int64_t start = sorted || bound == 0 || x[bound - 1] <= t[0] ? bound : 0;
     bool dense = areDense(x, nx, start, t, n);
@@ -161,12 +162,12 @@ template <class T, class Cell>
   };
   if (sorted) {
     findSorted(search, t, n, bound, cells, [=, &search] {
-      const bool inOrder = findAscendingEights(search, t, n, cells);
+      const bool inOrder = eights > 0 ? findAscendingEights(search, t, n, cells) : ascendHere(t, n);
       if (inOrder) findOthers(true);
       return inOrder;
     });
   } else {
-    findEights(search, t, n, cells);
+    if (eights > 0) findEights(search, t, n, cells);
     findOthers(false);
   }
 }
