@@ -1,12 +1,12 @@
 // Cells on a partition that is listed and has buckets. Few sites are found right here, many by apart.cpp, and
-// those that ascend through few cells one from another. A promise that they ascend must not cost time:
-// whether it holds is seen as soon as the sites are asked for NaNs, of which none ascends.
+// those that ascend through few cells one from another. A promise that sites ascend should cost no time: to
+// look whether they do takes about as long as to ask them for NaNs, which then needs no more asking.
 #pragma once
 #include "fit/search/hybrid.hpp"
 
 namespace fit::cells {
 
-// Whether more than `count` sites ascend.
+// Whether more than `count` sites ascend. A NaN does not.
 template <int count, class T>
 [[gnu::always_inline]] inline bool manyAscend(const T* t, std::int64_t n) {
   using V = typename Several<T, count>::Type;
@@ -25,6 +25,7 @@ template <int count, class T>
   for (const auto part : parts) every &= part;
   return signs(~every) == 0;
 }
+// The same for any number.
 template <class T>
 [[gnu::always_inline]] inline bool ascendHere(const T* t, std::int64_t n) {
   constexpr int count = lanes<Vector<T>>;
@@ -87,6 +88,7 @@ void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t
   bound = cell;
 }
 
+// What eights leave over.
 template <class T, class Cell>
 [[gnu::noinline]] void findRest(const Search<T>& search, const T* t, std::int64_t n, Cell* cells,
                                 bool numbers = false) {
