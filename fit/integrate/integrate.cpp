@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::int64_t blockLength = 128;
 constexpr std::int64_t taskLength = 8 * blockLength;
-constexpr std::int64_t few = 16;
+constexpr std::int64_t few = 16, mostListed = 8;
 
 template <class T>
 using IntegrCallback = std::conditional_t<std::is_same_v<T, double>, dDFIntegrCallback, sDFIntegrCallback>;
@@ -279,11 +279,9 @@ template <class Pieces, class T>
 bool integrateFew(const Request<T>& request, const FewCells& cells) {
   const DFTask& task = request.task;
   Pieces f(task, false);
-  const auto limit = [&](const T* limits, const std::int64_t* cells, std::int64_t i) -> Limit<T> {
-    return {limits[i], cells[i], f.piece(cells[i], limits[i])};
-  };
-  const auto left = [&](std::int64_t i) { return limit(request.leftLimits, cells.left, i); };
-  const auto right = [&](std::int64_t i) { return limit(request.rightLimits, cells.right, i); };
+  const auto limit = [&f](T t, std::int64_t cell) -> Limit<T> { return {t, cell, f.piece(cell, t)}; };
+  const auto left = [&](std::int64_t i) { return limit(request.leftLimits[i], cells.left[i]); };
+  const auto right = [&](std::int64_t i) { return limit(request.rightLimits[i], cells.right[i]); };
   if (task.nx > 2 * groupPieces) {
     std::int64_t groups = 0;
     for (std::int64_t i = 0; i < request.count; ++i) groups += groupsBetween(left(i).piece, right(i).piece);
@@ -307,7 +305,7 @@ bool integrateFew(const Request<T>& request, const FewCells& cells) {
 // Few evenly spaced limits take less time when they are listed first. (Even two: the second may miss the one
 // that was given by a rounding.) Not inlined, since others would wait for it.
 template <class T>
-[[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][8]) {
+[[gnu::noinline]] void listLimits(Request<T>& request, T (&rooms)[2][mostListed]) {
   const auto list = [&](const T*& limits, std::int64_t& hint, T* room) {
     limits = Sites<T>(limits, request.count, hint & DFSitesUniform).at(0, request.count, room), hint = 0;
   };
@@ -337,9 +335,9 @@ std::int32_t integrate(Request<T>&& request) {
     if (std::int32_t status = checkStorage(task, kind); status < 0) return status;
   request.count = std::max<std::int64_t>(request.count, 0);
 
-  T rooms[2][8];
-  if ((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform && request.count <= 8)
-      [[unlikely]]
+  T rooms[2][mostListed];
+  if ((request.leftSearch.siteHint | request.rightSearch.siteHint) & DFSitesUniform &&
+      request.count <= mostListed) [[unlikely]]
     listLimits(request, rooms);
 
   // Results that take the place of limits are written when all limits of a block have been read.

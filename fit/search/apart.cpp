@@ -30,9 +30,9 @@ WIDEST bool findAscendingEights(const Search<T>& search, const T* t, std::int64_
   // What is known of them saves the time that it took to look at their order.
   const Hybrid<T> hybrid(search);
   if (n >= 32 && search.x[0] <= t[0] && t[n - 1] <= search.x[search.nx - 1])
-    for (std::int64_t i = 0; i + 8 <= n; i += 8) hybrid.template find<8, Known::inside>(t + i, cells + i);
+    for (std::int64_t i = 0; i + 8 <= n; i += 8) hybrid.template find<8, true>(t + i, cells + i);
   else
-    for (std::int64_t i = 0; i + 8 <= n; i += 8) hybrid.template find<8, Known::numbers>(t + i, cells + i);
+    for (std::int64_t i = 0; i + 8 <= n; i += 8) hybrid.template find<8>(t + i, cells + i, true);
   return true;
 }
 

@@ -13,8 +13,6 @@ struct Several {
   typedef Number Type __attribute__((vector_size(count * sizeof(Number))));
 };
 
-enum class Known { nothing, numbers, inside };  // of sites: no NaNs, or all within the partition
-
 // Calls find(count, i) for the sites i .. i + count - 1 of n, with constant counts up to 4: few calls, since
 // the processor may guess wrong once in each.
 [[gnu::always_inline]] inline void inFours(std::int64_t n, auto find) {
@@ -43,9 +41,9 @@ class Hybrid {
         end_(placeOf(last_, first_, scale_, search.lastBucket)),
         ofNaN_(search.method == Method::sorted ? nx_ : search.cellOfNaN) {}
 
-  template <int abreast, Known known = Known::nothing, class Cell>
-  [[gnu::always_inline]] void find(const T* t, Cell* cells, bool numbers = false) const {
-    constexpr bool inside = known == Known::inside;
+  // The sites may be known to be numbers, or even to lie within the partition.
+  template <int abreast, bool inside = false, class Cell>
+  [[gnu::always_inline]] void find(const T* t, Cell* cells, bool numbers = inside) const {
     std::int64_t piece[abreast];
     locate<abreast>(t, piece);
     if constexpr (abreast >= 4) {
@@ -63,7 +61,7 @@ class Hybrid {
       for (int i = 0; i < abreast; ++i)
         cells[i] = static_cast<Cell>(piece[i] + 1 + (inside ? 0 : (t[i] > last_) - (t[i] < first_)));
     }
-    if (known == Known::nothing && !numbers && haveNaN<abreast>(t)) [[unlikely]]
+    if (!numbers && haveNaN<abreast>(t)) [[unlikely]]
       for (int i = 0; i < abreast; ++i)
         if (t[i] != t[i]) cells[i] = static_cast<Cell>(cellOfNaN());
   }

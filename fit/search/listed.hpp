@@ -106,7 +106,8 @@ template <class T, class Cell>
   for (std::int64_t i = 0; i < n; ++i)
     if (t[i] != search.last()) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
 }
-// What find() finds if the sites ascend. It returns whether they do.
+// What find() finds if the sites ascend. It returns whether they do. (Where g++ 12 finds this written out,
+// some of the short searches around it take a tenth longer.)
 template <class T, class Cell>
 [[gnu::always_inline]] inline void findSorted(const Search<T>& search, const T* t, std::int64_t n,
                                               std::int64_t& bound, Cell* cells, auto find) {
