@@ -248,7 +248,7 @@ template <class T>
   std::int64_t bound = 0;
   const Search<T> search = planSearch(request.task, side, method);
   if (cells::areFew(search, limits, request.count))
-    cells::findFew(search, limits, request.count, bound, cells);
+    cells::findFew(search, limits, request.count, cells);
   else
     findCells(search, limits, request.count, bound, cells, nullptr);
 }
@@ -257,10 +257,9 @@ template <class T>
 void findFew(const Request<T>& request, Method left, Method right, FewCells& found) {
   const T *const lefts = request.leftLimits, *const rights = request.rightLimits;
   const std::int64_t n = request.count;
-  const auto mayPair = [n](Method method, const T* limits) {
-    return method == Method::hybrid || limits[0] <= limits[n - 1];
-  };
-  if (n <= 2 && mayPair(left, lefts) && mayPair(right, rights)) {  // one or two take least time in pairs
+  // One or two take least time in pairs.
+  if (n <= 2 && cells::areRegular(lefts, n, left == Method::sorted) &&
+      cells::areRegular(rights, n, right == Method::sorted)) {
     const cells::Hybrid<T> hybrid(planSearch(request.task, request.leftSearch, Method::hybrid));
     for (std::int64_t i = 0; i < n; ++i) {
       const T limits[] = {lefts[i], rights[i]};

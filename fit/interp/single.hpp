@@ -48,8 +48,10 @@ template <class T>
     if (method == Method::sorted || method == Method::peak) method = Method::hybrid;
     Search<T> search = planSearch(request.task, request.search, method);
     if (partition.uniform) search.parameter = 1 / partition.step;
-    if (method == Method::hybrid)  // straight there: a fifth of the time of the whole call
-      cells::Hybrid<T>(search).template findPieces<1>(&t, &cell), ++cell;
+    if (method == Method::hybrid && t == t)  // straight there: a fifth of the time of the whole call
+      cells::Hybrid<T>(search).template find<1, true>(&t, &cell);
+    else if (method == Method::hybrid)
+      cell = cells::cellOfNaN(search);
     else if (method == Method::uniform)
       cells::findUniform(search, &t, 1, &cell);
     else
@@ -96,12 +98,21 @@ bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& or
   const std::int64_t n = request.count, nx = request.task.nx;
   const std::int64_t most = orders.end() > 1 ? 7 : functionCount(request.task) > 1 ? 15 : few;
   const auto isSparse = [&] {
-    return n < 20 || !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
+    return n < 20 || method == Method::hybrid ||
+           !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
   };
-  return n <= most && orders.end() <= 4 &&
-         (method == Method::hybrid || (method == Method::sorted && isSparse())) && kind <= Kind::cubic &&
+  return n <= most && orders.end() <= 4 && byBuckets(method) && isSparse() && kind <= Kind::cubic &&
          !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
            request.inside.function || request.right.function);
+}
+
+// A site out of order, or a NaN, gets the value that it has among many.
+template <class T>
+[[gnu::noinline]] void mend(const Request<T>& request, Method method, std::int64_t* pieces) {
+  for (std::int64_t i = 0; i < request.count; ++i) ++pieces[i];  // as cells
+  cells::mend(planSearch(request.task, request.search, method), request.sites, request.count, 0, pieces);
+  for (std::int64_t i = 0; i < request.count; ++i)
+    pieces[i] = std::clamp<std::int64_t>(pieces[i], 1, request.task.nx - 1) - 1;
 }
 
 // Calls put(results, derivative) for each site, where derivative(k) is the k-th one there. `functions` is
@@ -112,20 +123,14 @@ template <bool once, class T>
                                                           const Strides& strides, auto functions, auto put) {
   const Search<T> search = planSearch(request.task, request.search, method);
   const cells::Hybrid<T> hybrid(search);
-  const bool sorted = method == Method::sorted;
   std::int64_t found[few];
-  const bool ascending = sorted && cells::ascendHere(request.sites, request.count);
+  const bool regular = cells::areRegular(request.sites, request.count, method == Method::sorted);
   cells::inFours(
       request.count, [&](auto count, std::int64_t i) __attribute__((always_inline)) {
-        hybrid.template findPieces<count>(request.sites + i, found + i, ascending);
+        hybrid.template findPieces<count>(request.sites + i, found + i);
       });
-  if (sorted && !ascending) [[unlikely]] {
-    std::int64_t bound = 0;  // a site out of order gets the value that it has among many
-    for (std::int64_t i = 0; i < request.count; ++i) {
-      found[i] = std::max(found[i], bound);
-      if (request.sites[i] != search.last()) bound = found[i];
-    }
-  }
+  if (!regular) [[unlikely]]
+    mend(request, method, found);
   const auto offset = [&](std::int64_t i) { return request.sites[i] - search.x[found[i]]; };
   T offsets[once ? 1 : few];
   for (std::int64_t i = 0; !once && i < request.count; ++i) offsets[i] = offset(i);

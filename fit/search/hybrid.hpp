@@ -26,6 +26,19 @@ struct Several {
     find(std::integral_constant<int, 3>{}, i);
 }
 
+// No comparison holds for a NaN, but callers see its cell, and it must stay what it has always been: that of
+// a search which halves the range of the first bucket until few breakpoints are left, going up each time
+// because no breakpoint lies above a NaN, and then counts those that lie at or below it, which are none.
+template <class T>
+std::int64_t cellOfNaN(const Search<T>& search) {
+  if (search.method == Method::sorted) return search.nx;
+  if (search.cellOfNaN >= 0) return search.cellOfNaN;
+  constexpr std::int64_t few = sizeof(T) == sizeof(double) ? 20 : 40;
+  std::int64_t lower = 0, upper = search.buckets ? search.buckets[0].upper : search.nx - 1;
+  while (upper - lower > few) lower = (lower + upper) / 2;
+  return upper - lower <= 1 ? upper : lower;
+}
+
 template <class T>
 class Hybrid {
   using V = Vector<T>;
@@ -38,14 +51,13 @@ class Hybrid {
         first_(x_[0]),
         last_(x_[nx_ - 1]),
         scale_(search.parameter),
-        end_(placeOf(last_, first_, scale_, search.lastBucket)),
-        ofNaN_(search.method == Method::sorted ? nx_ : search.cellOfNaN) {}
+        end_(placeOf(last_, first_, scale_, search.lastBucket)) {}
 
-  // The sites may be known to be numbers, or even to lie within the partition.
+  // The sites may be known to lie within the partition.
   template <int abreast, bool inside = false, class Cell>
-  [[gnu::always_inline]] void find(const T* t, Cell* cells, bool numbers = inside) const {
+  [[gnu::always_inline]] void find(const T* t, Cell* cells) const {
     std::int64_t piece[abreast];
-    locate<abreast>(t, piece);
+    findPieces<abreast>(t, piece);
     if constexpr (abreast >= 4) {
       using Cells = typename Several<std::int64_t, lanes<V>>::Type;
       for (int i = 0; i < abreast; i += lanes<V>) {  // stored as they will be loaded
@@ -61,30 +73,18 @@ class Hybrid {
       for (int i = 0; i < abreast; ++i)
         cells[i] = static_cast<Cell>(piece[i] + 1 + (inside ? 0 : (t[i] > last_) - (t[i] < first_)));
     }
-    if (!numbers && haveNaN<abreast>(t)) [[unlikely]]
-      for (int i = 0; i < abreast; ++i)
-        if (t[i] != t[i]) cells[i] = static_cast<Cell>(cellOfNaN());
   }
 
   template <class Cell>
-  [[gnu::always_inline]] void findFew(const T* t, std::int64_t n, Cell* cells, bool numbers = false) const {
+  [[gnu::always_inline]] void findFew(const T* t, std::int64_t n, Cell* cells) const {
     inFours(
         n, [ =, this ](auto count, std::int64_t i)
-               __attribute__((always_inline)) { find<count>(t + i, cells + i, numbers); });
+               __attribute__((always_inline)) { find<count>(t + i, cells + i); });
   }
 
   // The same less one, within 0 .. nx-2: the pieces of a spline that serve the sites.
   template <int abreast>
-  [[gnu::always_inline]] void findPieces(const T* t, std::int64_t* pieces, bool numbers = false) const {
-    locate<abreast>(t, pieces);
-    if (!numbers && haveNaN<abreast>(t)) [[unlikely]]
-      for (int i = 0; i < abreast; ++i)
-        if (t[i] != t[i]) pieces[i] = std::clamp<std::int64_t>(cellOfNaN(), 1, nx_ - 1) - 1;
-  }
-
- private:
-  template <int abreast>
-  [[gnu::always_inline]] void locate(const T* t, std::int64_t* at) const {
+  [[gnu::always_inline]] void findPieces(const T* t, std::int64_t* at) const {
     const std::int64_t end = nx_ - 1;
     std::int64_t width = end;
     if (buckets_) {
@@ -121,36 +121,12 @@ class Hybrid {
     }
   }
 
-  template <int count>
-  static bool haveNaN(const T* t) {
-    if constexpr (count < 4) {
-      bool any = false;
-      for (int i = 0; i < count; ++i) any |= t[i] != t[i];
-      return any;
-    } else {
-      Integers<V> any{};
-      for (int i = 0; i < count; i += lanes<V>) any |= unordered(load<V>(t + i), load<V>(t + i));
-      return signs(any) != 0;
-    }
-  }
-
-  // No comparison holds for a NaN, but callers see its cell, and it must stay what it has always been: that
-  // of a search which halves the range of the first bucket until few breakpoints are left, going up each time
-  // because no breakpoint lies above a NaN, and then counts those that lie at or below it, which are none.
-  [[gnu::noinline]] std::int64_t cellOfNaN() const {
-    if (ofNaN_ >= 0) return ofNaN_;
-    constexpr std::int64_t few = sizeof(T) == sizeof(double) ? 20 : 40;
-    std::int64_t lower = 0, upper = buckets_ ? buckets_[0].upper : nx_ - 1;
-    while (upper - lower > few) lower = (lower + upper) / 2;
-    return upper - lower <= 1 ? upper : lower;
-  }
-
+ private:
   const T* x_;
   const DFBucket* buckets_;
   std::int64_t nx_;
   T first_, last_, scale_;
   T end_;  // the place of the last breakpoint, where a caller's own table ends
-  std::int64_t ofNaN_;
 };
 
 }  // namespace fit::cells

@@ -1,49 +1,58 @@
-// Cells on a partition that is listed and has buckets. Few sites are found right here, many by apart.cpp, and
-// those that ascend through few cells one from another. A promise that sites ascend should cost no time: to
-// look whether they do takes about as long as to ask them for NaNs, which then needs no more asking.
+// Cells on a partition that is listed and has buckets. Few sites are found right here, many by many.cpp.
 #pragma once
 #include "fit/search/hybrid.hpp"
 
 namespace fit::cells {
 
-// Whether more than `count` sites ascend. A NaN does not.
+// Whether sites are as most are: numbers, and with a sorted search none above the next one. One question
+// serves for both, for each site is compared with the one `ahead`, or with itself where `ahead` is 0: so a
+// promise that sites ascend costs no time, although those that break it have cells of their own.
 template <int count, class T>
-[[gnu::always_inline]] inline bool manyAscend(const T* t, std::int64_t n) {
+[[gnu::always_inline]] inline bool areManyRegular(const T* t, std::int64_t n, std::int64_t ahead) {
   using V = typename Several<T, count>::Type;
   auto all = V{} <= V{};
-  const auto step = [&all](const T* at) __attribute__((always_inline)) {
+  const auto step = [&all, ahead ](const T* at) __attribute__((always_inline)) {
     V here, next;
     std::memcpy(&here, at, sizeof here);
-    std::memcpy(&next, at + 1, sizeof next);
+    std::memcpy(&next, at + ahead, sizeof next);
     all &= here <= next;
   };
-  const T* const last = t + n - 1 - count;
+  const T* const last = t + n - ahead - count;
   for (; t < last; t += count) step(t);
   step(last);
-  Integers<Vector<T>> parts[sizeof all / 16], every = Vector<T>{} <= Vector<T>{};
-  std::memcpy(parts, &all, sizeof all);
-  for (const auto part : parts) every &= part;
-  return signs(~every) == 0;
+  if constexpr (sizeof all == sizeof(std::int64_t)) {
+    return std::bit_cast<std::int64_t>(all) == -1;
+  } else {
+    Integers<Vector<T>> parts[sizeof all / 16], every = Vector<T>{} <= Vector<T>{};
+    std::memcpy(parts, &all, sizeof all);
+    for (const auto part : parts) every &= part;
+    return signs(~every) == 0;
+  }
 }
-// The same for any number.
+template <int most, class T>
+[[gnu::always_inline]] inline bool areRegular(const T* t, std::int64_t n, std::int64_t ahead) {
+  if constexpr (most == 2) {
+    if (n > 2) return areManyRegular<2>(t, n, ahead);
+    if (n < 2) return n < 1 || t[0] == t[0];
+    return t[0] <= t[ahead] && t[1 - ahead] <= t[1];
+  } else {
+    return n > most ? areManyRegular<most>(t, n, ahead) : areRegular<most / 2>(t, n, ahead);
+  }
+}
 template <class T>
-[[gnu::always_inline]] inline bool ascendHere(const T* t, std::int64_t n) {
-  constexpr int count = lanes<Vector<T>>;
-  if (n < 2) return n < 1 || t[0] == t[0];
-  if (n < 4) return t[0] <= t[1] && t[n - 2] <= t[n - 1];
-  return n > count ? manyAscend<count>(t, n) : t[0] <= t[1] && t[1] <= t[2] && t[2] <= t[3];
+[[gnu::always_inline]] inline bool areRegular(const T* t, std::int64_t n, bool sorted) {
+  return areRegular<lanes<Vector<T>>>(t, n, std::int64_t{sorted});
 }
 
-// These are in apart.cpp, compiled for several widths of vectors.
-// Whether sites ascend.
+// These are in many.cpp. Whether sites ascend.
 template <class T>
 bool ascend(const T* t, std::int64_t n);
-// By buckets, as many times eight as there are.
+// By buckets, as many times eight as there are. Returns whether all n sites are regular.
 template <class T, class Cell>
-void findEights(const Search<T>& search, const T* t, std::int64_t n, Cell* cells);
-// The same if all n ascend. Returns whether they do.
+bool findEights(const Search<T>& search, const T* t, std::int64_t n, Cell* cells);
+// Ascending ones from one another, beginning with the cell `bound`.
 template <class T, class Cell>
-bool findAscendingEights(const Search<T>& search, const T* t, std::int64_t n, Cell* cells);
+void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells);
 
 // The first breakpoint above t from `from` on, or nx. The steps double, so that a near one costs least.
 template <class T>
@@ -67,54 +76,23 @@ bool areDense(const T* x, std::int64_t nx, std::int64_t bound, const T* t, std::
   return n <= 0 || bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]);
 }
 
-// The next ones are in the same cell, or the search goes on from there.
-template <class T, class Cell>
-void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound, Cell* cells) {
-  const T* const x = search.x;
-  const std::int64_t nx = search.nx;
-  const T last = x[nx - 1];
-  std::int64_t cell = bound;
-  for (std::int64_t i = 0; i < n;) {
-    constexpr int abreast = lanes<Vector<T>>;
-    while (cell < nx && i + abreast <= n && signs(!(load<Vector<T>>(t + i) < x[cell])) == 0) {
-      std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
-      i += abreast;
-    }
-    if (i == n) break;
-    if (t[i] != last && cell < nx && !(x[cell] > t[i])) cell = climb(x, nx, cell + 1, t[i]);
-    cells[i] = static_cast<Cell>(t[i] == last ? nx - 1 : cell);
-    ++i;
-  }
-  bound = cell;
-}
-
 // What eights leave over.
 template <class T, class Cell>
-[[gnu::noinline]] void findRest(const Search<T>& search, const T* t, std::int64_t n, Cell* cells,
-                                bool numbers = false) {
-  Hybrid<T>(search).findFew(t, n, cells, numbers);
+[[gnu::noinline]] void findRest(const Search<T>& search, const T* t, std::int64_t n, Cell* cells) {
+  Hybrid<T>(search).findFew(t, n, cells);
 }
 
-// With a sorted search a lower site gets the cell of the one before. The last breakpoint keeps its cell and
-// leaves the bound alone.
+// The cells of irregular sites, where those of the others are known. With a sorted search a lower site gets
+// the cell of the one before. The last breakpoint keeps its cell and leaves the bound alone.
 template <class T, class Cell>
-[[gnu::noinline]] void findUnsorted(const Search<T>& search, const T* t, std::int64_t n, std::int64_t& bound,
-                                    Cell* cells) {
-  const std::int64_t eights = n / 8 * 8;
-  findEights(search, t, eights, cells);
-  findRest(search, t + eights, n - eights, cells + eights);
-  for (std::int64_t i = 0; i < n; ++i)
-    if (t[i] != search.last()) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
-}
-// What find() finds if the sites ascend. It returns whether they do. (Where g++ 12 finds this written out,
-// some of the short searches around it take a tenth longer.)
-template <class T, class Cell>
-[[gnu::always_inline]] inline void findSorted(const Search<T>& search, const T* t, std::int64_t n,
-                                              std::int64_t& bound, Cell* cells, auto find) {
-  if ((bound != 0 && !(search.x[bound - 1] <= t[0])) || !find())
-    return findUnsorted(search, t, n, bound, cells);
-  while (n > 0 && t[n - 1] == search.x[search.nx - 1]) --n;
-  if (n > 0) bound = cells[n - 1];
+[[gnu::noinline]] void mend(const Search<T>& search, const T* t, std::int64_t n, std::int64_t bound,
+                            Cell* cells) {
+  const Cell ofNaN = static_cast<Cell>(cellOfNaN(search));
+  for (std::int64_t i = 0; i < n; ++i) {
+    if (t[i] != t[i]) cells[i] = ofNaN;
+    if (search.method == Method::sorted && t[i] != search.last())
+      cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
+  }
 }
 
 // Whether sites are few enough to be found without a call, which would take a tenth of the time. (But just
@@ -124,16 +102,11 @@ bool areFew(const Search<T>& search, const T* t, std::int64_t n) {
   return n < 8 || (n > 8 && n < 16 && !areDense(search.x, search.nx, 0, t, n));
 }
 template <class T, class Cell>
-[[gnu::always_inline]] inline void findFew(const Search<T>& search, const T* t, std::int64_t n,
-                                           std::int64_t& bound, Cell* cells) {
-  if (n <= 0) return;
-  if (search.method != Method::sorted) return Hybrid<T>(search).findFew(t, n, cells);
-  findSorted(
-      search, t, n, bound, cells, [ =, &search ]() __attribute__((always_inline)) {
-        if (!ascendHere(t, n)) return false;
-        Hybrid<T>(search).findFew(t, n, cells, true);
-        return true;
-      });
+[[gnu::always_inline]] inline void findFew(const Search<T>& search, const T* t, std::int64_t n, Cell* cells) {
+  const bool regular = areRegular(t, n, search.method == Method::sorted);
+  Hybrid<T>(search).findFew(t, n, cells);
+  if (!regular) [[unlikely]]
+    mend(search, t, n, 0, cells);
 }
 
 template <class T, class Cell>
@@ -141,7 +114,6 @@ template <class T, class Cell>
                                               std::int64_t& bound, Cell* cells) {
   if (n <= 0) return;
   const bool sorted = search.method == Method::sorted;
-  if (n == 1 && !sorted) return Hybrid<T>(search).template find<1>(t, cells);  // without a call
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   if (n >= 8) {
@@ -160,19 +132,13 @@ template <class T, class Cell>
     }
   }
   const std::int64_t eights = n / 8 * 8;
-  const auto findOthers = [=, &search](bool numbers) {
-    if (n > eights) findRest(search, t + eights, n - eights, cells + eights, numbers);
-  };
-  if (sorted) {
-    findSorted(search, t, n, bound, cells, [=, &search] {
-      const bool inOrder = eights > 0 ? findAscendingEights(search, t, n, cells) : ascendHere(t, n);
-      if (inOrder) findOthers(true);
-      return inOrder;
-    });
-  } else {
-    if (eights > 0) findEights(search, t, n, cells);
-    findOthers(false);
-  }
+  const bool regular = eights > 0 ? findEights(search, t, n, cells) : areRegular(t, n, sorted);
+  if (n > eights) findRest(search, t + eights, n - eights, cells + eights);
+  if (!regular || (sorted && bound > 0 && !(x[bound - 1] <= t[0]))) [[unlikely]]
+    mend(search, t, n, bound, cells);
+  if (!sorted) return;
+  while (n > 0 && t[n - 1] == x[nx - 1]) --n;
+  if (n > 0) bound = cells[n - 1];
 }
 
 }  // namespace fit::cells

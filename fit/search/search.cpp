@@ -81,15 +81,18 @@ std::int32_t searchAll(Search<T>& search, const Sites<T>& sites, std::int64_t n,
   return searchRun(search, sites, split.tasks * split.share, n, cells);
 }
 
-// Not inlined, since many sites would wait for the registers that it needs.
+// Without blocks. (Not inlined, since many sites would wait for the registers that it needs.)
 template <class T>
 [[gnu::noinline]] std::int32_t searchFew(const Search<T>& search, std::int64_t n, const T* sites, void* cells,
                                          bool wide) {
-  std::int64_t bound = 0;
-  if (wide)
-    cells::findFew(search, sites, n, bound, static_cast<std::int64_t*>(cells));
-  else
-    cells::findFew(search, sites, n, bound, static_cast<std::int32_t*>(cells));
+  const auto find = [&](auto* found) __attribute__((always_inline)) {
+    std::int64_t bound = 0;
+    if (cells::areFew(search, sites, n))
+      cells::findFew(search, sites, n, found);
+    else
+      cells::findListed(search, sites, n, bound, found);
+  };
+  wide ? find(static_cast<std::int64_t*>(cells)) : find(static_cast<std::int32_t*>(cells));
   return DFStatusOk;
 }
 
@@ -102,7 +105,7 @@ std::int32_t search(const DFTask* task, std::int64_t n, const T* sites, const Se
   if (!task->int_width && task->nx > std::numeric_limits<std::int32_t>::max()) return DFStatusBadNx;
 
   Search<T> search = planSearch(*task, request, method);
-  if (byBuckets(method) && request.siteHint != DFSitesUniform && cells::areFew(search, sites, n))
+  if (n < smallRequest && byBuckets(method) && request.siteHint != DFSitesUniform)
     return searchFew(search, n, sites, cells, task->int_width);
   n = std::max<std::int64_t>(n, 0);
   // A larger request compares a short partition breakpoint by breakpoint, where a NaN exceeds them all.
