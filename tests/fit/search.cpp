@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <limits>
+#include <numeric>
 
 #include "tests/support/splines.hpp"
 #include "tests/support/threading.hpp"
@@ -189,6 +190,40 @@ TEST(FitSearchNaN, AmongFewBreakpoints) {
               0);
     EXPECT_EQ(cells[0], n < 32 ? 1 : 5);
   }
+  zyn_df_kernel_DeleteTask(&task);
+}
+
+// Sites are looked at several at a time: one that is no number, or lower than those before, is noticed
+// wherever it stands.
+TYPED_TEST(FitSearch, OneOddSite) {
+  using T = TypeParam;
+  std::vector<T> x(60);
+  std::iota(x.begin(), x.end(), T(0));
+  const std::int64_t nx = x.size();
+  DFTask* task;
+  ASSERT_EQ(FitCalls<T>::newTask(&task, nx, x.data(), 0, 0, nullptr, 0, 0), 0);
+  std::int32_t ofNaN;
+  FitCalls<T>::search(task, 0, 1, &nan<T>, 0, nullptr, &ofNaN, nullptr, nullptr, nullptr);
+  std::vector<int> counts(41);
+  std::iota(counts.begin(), counts.end(), 1);
+  counts.push_back(139);
+  for (const int n : counts)
+    for (int place = 0; place < n; ++place)
+      for (const T odd : {nan<T>, T(0.5)})
+        for (const std::int64_t hint : {0, int(DFSitesSorted)}) {
+          std::vector<T> t(n);
+          for (int i = 0; i < n; ++i) t[i] = i == place ? odd : T(1.5) + T(57 * i / n);
+          std::vector<std::int32_t> cells(n), expected;
+          std::int64_t highest = 0;
+          for (const T site : t) {
+            highest = std::max(highest, plainCell(x, site));
+            expected.push_back(hint ? highest : std::isnan(site) ? ofNaN : plainCell(x, site));
+          }
+          ASSERT_EQ(FitCalls<T>::search(task, 0, n, t.data(), hint, nullptr, cells.data(), nullptr, nullptr,
+                                        nullptr),
+                    0);
+          ASSERT_EQ(cells, expected) << place << " of " << n << " is " << odd << ", hint " << hint;
+        }
   zyn_df_kernel_DeleteTask(&task);
 }
 
