@@ -91,17 +91,12 @@ template <class T>
 
 constexpr std::int64_t few = 31;
 
-// Whether sites on a listed partition are served without blocks. With several functions a block pays from 16
-// sites on, and with derivatives from eight on, where sorted sites are dense from twenty on.
+// Whether sites on a listed partition are served without blocks, which pay from 16 sites on where there are
+// several functions or derivatives.
 template <class T>
 bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& orders) {
-  const std::int64_t n = request.count, nx = request.task.nx;
-  const std::int64_t most = orders.end() > 1 ? 7 : functionCount(request.task) > 1 ? 15 : few;
-  const auto isSparse = [&] {
-    return n < 20 || method == Method::hybrid ||
-           !cells::areDense(static_cast<const T*>(request.task.x), nx, 0, request.sites, n);
-  };
-  return n <= most && orders.end() <= 4 && byBuckets(method) && isSparse() && kind <= Kind::cubic &&
+  return request.count <= (orders.end() > 1 || functionCount(request.task) > 1 ? 15 : few) &&
+         orders.end() <= 4 && byBuckets(method) && kind <= Kind::cubic &&
          !(request.returnsCells() || request.search.siteHint & DFSitesUniform || request.left.function ||
            request.inside.function || request.right.function);
 }
@@ -109,10 +104,9 @@ bool isFew(const Request<T>& request, Kind kind, Method method, const Orders& or
 // A site out of order, or a NaN, gets the value that it has among many.
 template <class T>
 [[gnu::noinline]] void mend(const Request<T>& request, Method method, std::int64_t* pieces) {
-  for (std::int64_t i = 0; i < request.count; ++i) ++pieces[i];  // as cells
-  cells::mend(planSearch(request.task, request.search, method), request.sites, request.count, 0, pieces);
-  for (std::int64_t i = 0; i < request.count; ++i)
-    pieces[i] = std::clamp<std::int64_t>(pieces[i], 1, request.task.nx - 1) - 1;
+  const Search<T> search = planSearch(request.task, request.search, method);
+  const std::int64_t ofNaN = std::clamp<std::int64_t>(cells::cellOfNaN(search), 1, search.nx - 1) - 1;
+  cells::mend(search, request.sites, request.count, 0, pieces, ofNaN);
 }
 
 // Calls put(results, derivative) for each site, where derivative(k) is the k-th one there. `functions` is

@@ -70,7 +70,8 @@ std::int64_t climb(const T* x, std::int64_t nx, std::int64_t from, T t) {
   return from;
 }
 
-// Whether the ascending sites after cell `bound` lie so close that each is best found from the one before.
+// Whether the ascending sites after cell `bound` lie so close, three in a cell, that each is best found from
+// the one before: the processor guesses wrong at each breakpoint that they pass.
 template <class T>
 bool areDense(const T* x, std::int64_t nx, std::int64_t bound, const T* t, std::int64_t n) {
   return n <= 0 || bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]);
@@ -82,17 +83,30 @@ template <class T, class Cell>
   Hybrid<T>(search).findFew(t, n, cells);
 }
 
-// The cells of irregular sites, where those of the others are known. With a sorted search a lower site gets
+// The same for sites that may begin far behind the cell `start`, which then becomes that of the first one.
+template <class T>
+bool areDense(const Search<T>& search, std::int64_t& start, const T* t, std::int64_t n) {
+  const T* const x = search.x;
+  const std::int64_t nx = search.nx;
+  if (areDense(x, nx, start, t, n)) return true;
+  if (n < 16 || !(t[0] < x[nx - 1] && t[0] <= t[n - 1]) ||
+      !((t[n - 1] - t[0]) * nx < (x[nx - 1] - x[0]) * (n / 3)))
+    return false;
+  std::int64_t first;
+  findRest(search, t, 1, &first);
+  start = std::max(start, first);
+  return areDense(x, nx, start, t, n);
+}
+
+// Gives the irregular sites their cells, when the others have theirs. With a sorted search a lower site gets
 // the cell of the one before. The last breakpoint keeps its cell and leaves the bound alone.
 template <class T, class Cell>
 [[gnu::noinline]] void mend(const Search<T>& search, const T* t, std::int64_t n, std::int64_t bound,
-                            Cell* cells) {
-  const Cell ofNaN = static_cast<Cell>(cellOfNaN(search));
-  for (std::int64_t i = 0; i < n; ++i) {
-    if (t[i] != t[i]) cells[i] = ofNaN;
-    if (search.method == Method::sorted && t[i] != search.last())
-      cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
-  }
+                            Cell* cells, std::int64_t ofNaN) {
+  for (std::int64_t i = 0; i < n; ++i) cells[i] = t[i] == t[i] ? cells[i] : static_cast<Cell>(ofNaN);
+  if (search.method != Method::sorted) return;
+  for (std::int64_t i = 0; i < n; ++i)
+    if (t[i] != search.last()) cells[i] = static_cast<Cell>(bound = std::max<std::int64_t>(bound, cells[i]));
 }
 
 // Whether sites are few enough to be found without a call, which would take a tenth of the time. (But just
@@ -106,7 +120,7 @@ template <class T, class Cell>
   const bool regular = areRegular(t, n, search.method == Method::sorted);
   Hybrid<T>(search).findFew(t, n, cells);
   if (!regular) [[unlikely]]
-    mend(search, t, n, 0, cells);
+    mend(search, t, n, 0, cells, cellOfNaN(search));
 }
 
 template <class T, class Cell>
@@ -118,14 +132,7 @@ template <class T, class Cell>
   const std::int64_t nx = search.nx;
   if (n >= 8) {
     std::int64_t start = sorted || bound == 0 || x[bound - 1] <= t[0] ? bound : 0;
-    bool dense = areDense(x, nx, start, t, n);
-    // They may also begin far from the first breakpoint.
-    if (!dense && start == 0 && n >= 32 && t[0] < x[nx - 1] && t[0] <= t[n - 1] &&
-        (t[n - 1] - t[0]) * nx < (x[nx - 1] - x[0]) * (n / 3)) {
-      findRest(search, t, 1, &start);
-      dense = areDense(x, nx, start, t, n);
-    }
-    if (dense && (sorted || ascend(t, n))) {
+    if (areDense(search, start, t, n) && (sorted || (t[0] <= t[n - 1] && ascend(t, n)))) {
       findDense(search, t, n, start, cells);
       bound = start;
       return;
@@ -135,9 +142,8 @@ template <class T, class Cell>
   const bool regular = eights > 0 ? findEights(search, t, n, cells) : areRegular(t, n, sorted);
   if (n > eights) findRest(search, t + eights, n - eights, cells + eights);
   if (!regular || (sorted && bound > 0 && !(x[bound - 1] <= t[0]))) [[unlikely]]
-    mend(search, t, n, bound, cells);
-  if (!sorted) return;
-  while (n > 0 && t[n - 1] == x[nx - 1]) --n;
+    mend(search, t, n, bound, cells, cellOfNaN(search));
+  while (sorted && n > 0 && t[n - 1] == x[nx - 1]) --n;
   if (n > 0) bound = cells[n - 1];
 }
 

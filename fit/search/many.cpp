@@ -51,18 +51,19 @@ void findDense(const Search<T>& search, const T* t, std::int64_t n, std::int64_t
   const T* const x = search.x;
   const std::int64_t nx = search.nx;
   const T last = x[nx - 1];
-  std::int64_t cell = bound;
-  for (std::int64_t i = 0; i < n;) {
+  std::int64_t cell = bound, i = 0;
+  while (i < n && cell < nx) {
     constexpr int abreast = lanes<Vector<T>>;
-    while (cell < nx && i + abreast <= n && signs(load<Vector<T>>(t + i) < x[cell]) == (1u << abreast) - 1) {
+    while (i + abreast <= n && signs(load<Vector<T>>(t + i) < x[cell]) == (1u << abreast) - 1) {
       std::fill_n(cells + i, abreast, static_cast<Cell>(cell));
       i += abreast;
     }
     if (i == n) break;
-    if (t[i] != last && cell < nx && !(x[cell] > t[i])) cell = climb(x, nx, cell + 1, t[i]);
+    if (t[i] != last && !(x[cell] > t[i])) cell = climb(x, nx, cell + 1, t[i]);
     cells[i] = static_cast<Cell>(t[i] == last ? nx - 1 : cell);
     ++i;
   }
+  for (; i < n; ++i) cells[i] = static_cast<Cell>(nx - (t[i] == last));
   bound = cell;
 }
 
