@@ -245,12 +245,7 @@ template <class Pieces, class T>
 template <class T>
 [[gnu::noinline]] void findLimits(const Request<T>& request, const SearchRequest<T>& side, Method method,
                                   const T* limits, std::int64_t* cells) {
-  std::int64_t bound = 0;
-  const Search<T> search = planSearch(request.task, side, method);
-  if (cells::areFew(search, limits, request.count))
-    cells::findFew(search, limits, request.count, cells);
-  else
-    findCells(search, limits, request.count, bound, cells, nullptr);
+  cells::findAlone(planSearch(request.task, side, method), limits, request.count, cells);
 }
 
 template <class T>

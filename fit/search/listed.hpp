@@ -147,4 +147,15 @@ template <class T, class Cell>
   if (n > 0) bound = cells[n - 1];
 }
 
+// Up to 31 sites that no others follow.
+template <class T, class Cell>
+[[gnu::always_inline]] inline void findAlone(const Search<T>& search, const T* t, std::int64_t n,
+                                             Cell* cells) {
+  std::int64_t bound = 0;
+  if (areFew(search, t, n))
+    findFew(search, t, n, cells);
+  else
+    findListed(search, t, n, bound, cells);
+}
+
 }  // namespace fit::cells

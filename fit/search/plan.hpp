@@ -31,8 +31,10 @@ template <class T>
     method = Method::uniform;
   else if (task.x_hint == DFPartitionQuasiUniform)
     method = Method::quasiUniform;
-  else if (request.siteHint == DFSitesSorted || !hint || hint[1] == T(DFDataHintNone))
-    method = request.siteHint == DFSitesSorted ? Method::sorted : Method::hybrid;
+  else if (request.siteHint == DFSitesSorted)
+    method = Method::sorted;
+  else if (!hint || hint[1] == T(DFDataHintNone))
+    method = Method::hybrid;
   else if (hint[1] == T(DFDataHintPeak) && hint[4] >= 0 && hint[4] <= static_cast<T>(task.nx))
     method = Method::peak;
   else

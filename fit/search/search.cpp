@@ -85,14 +85,10 @@ std::int32_t searchAll(Search<T>& search, const Sites<T>& sites, std::int64_t n,
 template <class T>
 [[gnu::noinline]] std::int32_t searchFew(const Search<T>& search, std::int64_t n, const T* sites, void* cells,
                                          bool wide) {
-  const auto find = [&](auto* found) __attribute__((always_inline)) {
-    std::int64_t bound = 0;
-    if (cells::areFew(search, sites, n))
-      cells::findFew(search, sites, n, found);
-    else
-      cells::findListed(search, sites, n, bound, found);
-  };
-  wide ? find(static_cast<std::int64_t*>(cells)) : find(static_cast<std::int32_t*>(cells));
+  if (wide)
+    cells::findAlone(search, sites, n, static_cast<std::int64_t*>(cells));
+  else
+    cells::findAlone(search, sites, n, static_cast<std::int32_t*>(cells));
   return DFStatusOk;
 }
 
