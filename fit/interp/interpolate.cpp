@@ -252,8 +252,6 @@ std::int32_t interpolate(Request<T>&& request) {
     if (sites.ascending() && method == Method::hybrid) method = Method::sorted;
   }
   if (isFew(request, kind, method, orders)) {
-    // One site has no order to look at.
-    if (request.count == 1 && request.sites[0] == request.sites[0]) method = Method::hybrid;
     const auto serve = [&](auto functions) {
       return orders.end() == 1 ? valuesAtFew(request, kind, method, strides, functions)
                                : derivativesAtFew(request, kind, method, orders, strides, functions);

@@ -70,17 +70,17 @@ std::int64_t climb(const T* x, std::int64_t nx, std::int64_t from, T t) {
   return from;
 }
 
+// What eights leave over.
+template <class T, class Cell>
+[[gnu::noinline]] void findRest(const Search<T>& search, const T* t, std::int64_t n, Cell* cells) {
+  Hybrid<T>(search).findFew(t, n, cells);
+}
+
 // Whether the ascending sites after cell `bound` lie so close, three in a cell, that each is best found from
 // the one before: the processor guesses wrong at each breakpoint that they pass.
 template <class T>
 bool areDense(const T* x, std::int64_t nx, std::int64_t bound, const T* t, std::int64_t n) {
   return n <= 0 || bound + n / 3 >= nx || !(x[bound + n / 3] <= t[n - 1]);
-}
-
-// What eights leave over.
-template <class T, class Cell>
-[[gnu::noinline]] void findRest(const Search<T>& search, const T* t, std::int64_t n, Cell* cells) {
-  Hybrid<T>(search).findFew(t, n, cells);
 }
 
 // The same for sites that may begin far behind the cell `start`, which then becomes that of the first one.
@@ -147,7 +147,7 @@ template <class T, class Cell>
   if (n > 0) bound = cells[n - 1];
 }
 
-// Up to 31 sites that no others follow.
+// Sites that no others follow, so that nobody needs a bound.
 template <class T, class Cell>
 [[gnu::always_inline]] inline void findAlone(const Search<T>& search, const T* t, std::int64_t n,
                                              Cell* cells) {

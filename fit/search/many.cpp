@@ -36,6 +36,7 @@ WIDEST bool findEights(const Search<T>& search, const T* t, std::int64_t n, Cell
       find(std::false_type{});
     return regular;
   }
+  // Many others need only be numbers, which takes less time to see in passing.
   Integers<Vector<T>> numbers = Vector<T>{} <= Vector<T>{};
   for (std::int64_t i = 0; i < eights; i += 8) {
     hybrid.template find<8>(t + i, cells + i);
