@@ -100,7 +100,8 @@ bool takesTurns() {
   static std::atomic<int> known = -1;
   if (const int answer = known; answer >= 0) return answer;
   void* const parallel = lookUp("openblas_get_parallel");
-  return known = parallel && reinterpret_cast<int (*)()>(parallel)() == 0;
+  known = parallel && reinterpret_cast<int (*)()>(parallel)() == 0;
+  return known;
 }
 std::unique_lock<std::mutex> turn() {
   return takesTurns() ? std::unique_lock(turns) : std::unique_lock<std::mutex>();

@@ -1,7 +1,6 @@
 // Filling an array with uniform numbers: every generator against the standard library's engines with
 // their distribution, and against Random123 where that has the generator.
 #pragma GCC optimize("O3")  // the best for the peers, which live in headers
-#pragma GCC target("aes")
 #if __has_include(<Random123/philox.h>)
 #define R123_USE_AES_NI 1
 #include <Random123/ars.h>

@@ -7,6 +7,7 @@
 
 #include <atomic>
 #include <cstring>
+#include <iterator>
 
 #include "common/memory.hpp"
 #include "rng/stream/buffers.hpp"

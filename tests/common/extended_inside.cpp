@@ -1,4 +1,5 @@
 // The extended logarithm and the logarithm of the gamma function.
+#include <algorithm>
 #include <cfenv>
 #include <random>
 

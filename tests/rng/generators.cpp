@@ -1,6 +1,5 @@
 // Every generator against a plain implementation from its definition or another library's, and what all
 // generators have in common.
-#pragma GCC target("aes")
 #define R123_USE_AES_NI 1
 #include <Random123/ars.h>
 #include <Random123/philox.h>

@@ -1,4 +1,5 @@
 // Saved streams: their layout, older layouts, and images that are damaged, foreign or cut short.
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstring>
