@@ -211,6 +211,11 @@ TEST(ComplexProducts, AreTheNearestDoubles) {
              {std::ldexp(odd(integer(2, 50)), power - 1075), random() % 2 == 0 ? 0 : sized(power - 1100)},
              {std::ldexp(1, power), random() % 2 == 0 ? 0 : sized(power - integer(30, 200))}};
        }},
+      {"a part of a quotient next to the smallest normal number",
+       [&] {
+         const int large = integer(340, 440), small = integer(-440, -340);
+         return Both{{sized(integer(-1021, -1015) + 2 * large - small), 0}, {sized(large), sized(small)}};
+       }},
   };
   Quotient quotient;
   for (const auto& [name, make] : kinds) {

@@ -104,9 +104,11 @@ struct DivDouble : Kernel {
     const Divisor by(b);
     const auto part = [&](const TwoProducts<F64>& dividend) {
       const auto [high, low] = by(dividend.exact);
-      const F64 doubt = high * constant<0x1p-74>, r = high + (low - doubt);
-      left |= r != high + (low + doubt);
-      return settled(r, dividend.plain * by.inverse);
+      const I64 zero = high + low == 0;
+      // The lower digits of tiny quotients end where subnormal numbers do.
+      const F64 doubt = plusExact(constant<0x1p-1074>, high, constant<0x1p-74>), r = high + (low - doubt);
+      left |= (r != high + (low + doubt)) & ~zero;
+      return select(zero, dividend.plain * by.inverse, r);
     };
     r = {part({a.re, b.re, a.im, b.im}), part({a.im, b.re, -a.re, b.im})};
     return left;
@@ -169,22 +171,14 @@ struct DivDouble : Kernel {
 
 // ---- Both
 
+// Where two NaNs meet, the compiler may choose whose sign the result has, but not in `sum` and `product`.
 template <class V>
 struct DivEP : Kernel {
   using Numbers = ComplexVector<V>;
-  static auto eval(Numbers a, Numbers b, Numbers& r) {
-    r = plainQuotient(a, b, inverse(square(b)));
-    return unordered(r.re, r.im);
-  }
-  // Where two NaNs meet, the compiler may choose whose sign the result has, but not here.
-  static NoLanes again(Numbers a, Numbers b, Numbers& r) {
-    const auto zero = (a.re == 0) & (a.im == 0) & (b.re == 0) & (b.im == 0);  // their flags are up already
-    b.re = select(zero, constant<typename Lanes<V>::Element(1)>, b.re);
-    const V factor = inverse(square(b)), re = sum(product(a.re, b.re), product(a.im, b.im)),
-            im = product(a.im, b.re) - product(a.re, b.im);
-    const V nan = constant<-std::numeric_limits<typename Lanes<V>::Element>::quiet_NaN()>;
-    r = select(zero, {nan, nan}, {product(re, factor), product(im, factor)});
-    return {};
+  static void eval(Numbers a, Numbers b, Numbers& r) {
+    const V factor = inverse(sum(product(b.re, b.re), product(b.im, b.im)));
+    const V re = sum(product(a.re, b.re), product(a.im, b.im)), im = product(a.im, b.re) - product(a.re, b.im);
+    r = {product(re, factor), product(im, factor)};
   }
 
  private:
