@@ -65,11 +65,15 @@ inline float expFloat(float x) {
   return scaled(p, static_cast<int>(n));
 }
 
-// The base of exponentials: infinite arguments and NaNs are seen to on the vectors, since masked elements of
-// a softmax are such.
+// The base of exponentials: infinite arguments and NaNs are seen to on the vectors. The masked elements of a
+// softmax vanish where they are met.
 template <class V>
 struct Exponential : Kernel {
   static constexpr bool dropsExceptions = true;
+  static Integers<V> vanishes(V x) {
+    constexpr auto infinity = std::numeric_limits<typename Lanes<V>::Element>::infinity();
+    return (Integers<V>)x == (Integers<V>)constant<-infinity>;
+  }
   static Integers<V> again(V x, V& y) {
     constexpr auto infinity = std::numeric_limits<typename Lanes<V>::Element>::infinity();
     const Integers<V> endless = (Integers<V>)abs(x) >= (Integers<V>)constant<infinity>;
