@@ -205,6 +205,25 @@ TEST(Frame, ReportsAndReadsBack) {
   }
 }
 
+// In place the callback finds results before the block at hand and arguments behind it, and may leave the
+// call for good.
+TEST(Frame, CallbackLooksAround) {
+  constexpr int block = 64;
+  static std::vector<float> x;
+  x.assign(5000, 4);
+  for (int i = 500; i < 5000; i += 100) x[i] = -4;
+  _arqSetErrorCallBack([](VectorMathErrorContext* context) {
+    const auto at = x.begin() + context->index;
+    const auto are = [](auto first, auto last, float size) {
+      return std::all_of(first, last, [=](float y) { return std::abs(y) == size; });
+    };
+    EXPECT_TRUE(are(x.begin(), at - block, 2) && are(at, at + 1, 2) && are(at + 1, x.end(), 4));
+    return context->index < 1000 ? 0 : throw 1;
+  });
+  EXPECT_THROW(_arqsTrialHalve(5000, x.data(), x.data()), int);
+  _arqClearErrorCallBack();
+}
+
 // In place, where nothing may be computed twice.
 TEST(Frame, SpecialElementsFurtherAndFurtherApart) {
   constexpr int n = 1003;

@@ -23,5 +23,6 @@ struct VectorMathThreadState {
 unsigned makeMode();
 // Every call of a kernel reads the mode.
 inline unsigned vectorMathMode() { return threadState.mode != 0 ? threadState.mode : makeMode(); }
+inline bool hasErrorCallback() { return threadState.callback && (vectorMathMode() & ARQ_ERRMODE_CALLBACK); }
 
 }  // namespace vecmath

@@ -105,7 +105,7 @@ bool reportError(int status, int index, const char* name, Strided<const T> argum
   if ((mode & errorField) == ARQ_ERRMODE_NOERR) return true;
   threadState.status = status;
   if ((mode & errorField) == ARQ_ERRMODE_IGNORE) return true;
-  const bool callsBack = (mode & ARQ_ERRMODE_CALLBACK) && threadState.callback;
+  const bool callsBack = hasErrorCallback();
   if (!callsBack && !(mode & ARQ_ERRMODE_STDERR)) {
     react(reaction(status), mode);
     return (mode & trapField) == 0;
