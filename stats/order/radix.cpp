@@ -47,6 +47,7 @@ template <class T>
 void sortByMerging(T* values, std::int64_t n) {
   Key<T> keys[mostMerged<T>], merged[mostMerged<T>], *from = keys, *to = merged;
   std::transform(values, values + n, keys, keyOf<T>);
+  if (n > few && std::is_sorted(keys, keys + n)) return;
   for (std::int64_t i = 0; i < n; i += few) sortFew(keys + i, std::min<std::int64_t>(few, n - i));
   for (std::int64_t length = few; length < n; length *= 2) {
     Key<T>* next = to;

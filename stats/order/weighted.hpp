@@ -25,8 +25,8 @@ Weighted<T> weighted(T value, T weight) {
   return Weighted<T>{keyOf(value)} << 8 * sizeof(T) | std::bit_cast<Key<T>>(weight);
 }
 
-// Sums are doubles for floats too. Thirds and tenths are rounded, and so are their sums: what they miss the
-// target by counts as nothing, but the less the nearer it is to an end, where light values must count.
+// Sums are doubles for floats too. Thirds and tenths are rounded, be they weights or orders, and so are their
+// sums: what they miss the target by counts as nothing, unless it is the whole, which needs all values.
 template <class T>
 class WeightedQuantile {
  public:
@@ -37,7 +37,7 @@ class WeightedQuantile {
         order_(order),
         whole_(whole),
         target_(whole * order),
-        slack_(target_ * (1 - order) * (sizeof(T) == sizeof(float) ? 0x1p-22 : 0x1p-40)) {}
+        slack_(order < 1 ? target_ * (sizeof(T) == sizeof(float) ? 0x1p-23 : 0x1p-41) : 0) {}
 
   T find() {
     if (!std::isfinite(whole_)) return std::numeric_limits<T>::quiet_NaN();
@@ -101,6 +101,7 @@ class WeightedQuantile {
       inside -= equal;
       left_ = next;
     }
+    if (std::is_sorted(x_ + left_, x_ + right_)) return;  // as the classes of a table are
     right_ - left_ > few ? std::sort(x_ + left_, x_ + right_) : sortFew(x_ + left_, right_ - left_);
   }
 

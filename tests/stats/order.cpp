@@ -163,14 +163,19 @@ TYPED_TEST(StatsOrder, WeightedMedian) {
                     std::fabs(result[j] - c.result - j) < 2e-6 * (sizeof(T) == 4))
             << result[j] << " for " << c.result + j;
     }
-  // Where tenths are rounded, and their sums, equal ones still count as one half each.
-  for (const int n : {3, 4, 21, 200'000}) {
-    StatsTask<T> t(1, n, SSStorageRows, [](auto, auto i) { return i; });
-    t.weights.assign(n, T(0.1));
-    t.array(SSParamQuantileOrders, 1)[0] = 0.5;
+  // Where tenths are rounded, and their sums, equal weights still reach an order's part of the whole.
+  const struct {
+    int n;
+    double order, result;
+  } tenths[] = {{3, 0.5, 1},    {4, 0.5, 1.5},  {21, 0.5, 10},        {200'000, 0.5, 99999.5},
+                {10, 0.1, 0.5}, {10, 0.9, 8.5}, {1000, 0.995, 994.5}, {10'000, 0.999, 9989.5}};
+  for (const auto& c : tenths) {
+    StatsTask<T> t(1, c.n, SSStorageRows, [](auto, auto i) { return i; });
+    t.weights.assign(c.n, T(0.1));
+    t.array(SSParamQuantileOrders, 1)[0] = c.order;
     std::vector<T>& result = t[SSParamQuantiles];
     ASSERT_EQ(t.call(_ebodSSWMedian, _ebosSSWMedian, 0, 0), 0);
-    EXPECT_EQ(result[0], T(0.5) * (n - 1));
+    EXPECT_EQ(result[0], T(c.result)) << c.order << " of " << c.n;
   }
   // A weight that is no number leaves no median.
   for (const T weight : {T(NAN), inf}) {
