@@ -87,8 +87,8 @@ class Batch {
     if (!weights_) {
       running.weight() = running.squares() = T(end - first);
     } else if (many) {
-      const PowerSums<T> sums(1, end - first, scratch);
-      sums.take(2, weights_ + first, nullptr, end - first, nullptr);
+      const PowerSums<T> sums(1, end - first, nullptr, scratch);
+      sums.take(2, weights_ + first, nullptr);
       running.weight() = sums.sum(1, 0);
       running.squares() = sums.sum(2, 0);
     } else {
@@ -116,19 +116,19 @@ class Batch {
   // Inlined, this and foldProducts would give `fold` a larger frame, for which short calls pay.
   [[gnu::noinline]] void foldMany(std::int64_t first, std::int64_t end, const Running<T>& running,
                                   T* scratch) const {
-    const T weight = running.weight(), *const weights = weights_ ? weights_ + first : nullptr;
+    const T weight = running.weight();
     const bool given = method_ == SSMethodGivenMean;
-    const PowerSums<T> sums(together_, end - first, scratch);
+    const PowerSums<T> sums(together_, end - first, weights_ ? weights_ + first : nullptr, scratch);
     for (std::int64_t left = 0; left < x_.p; left += together_) {
       const T* const values = &x_(left, first);
       const auto moment = [&](int kind, std::int64_t j) -> T& { return running.moments[kind][left + j]; };
       if (raw_ > given) {
-        sums.take(raw_, values, weights, end - first, nullptr);
+        sums.take(raw_, values, nullptr);
         for (int order = 1 + given; order <= raw_; ++order)
           for (std::int64_t j = 0; j < together_; ++j) moment(order - 1, j) = sums.sum(order, j) / weight;
       }
       if (!central_) continue;
-      sums.take(central_, values, weights, end - first, &moment(moment::mean, 0));
+      sums.take(central_, values, &moment(moment::mean, 0));
       for (std::int64_t j = 0; j < together_; ++j) {
         T s[5] = {};
         for (int order = 1; order <= central_; ++order) s[order] = sums.sum(order, j);
@@ -184,10 +184,10 @@ class Batch {
       missing[j] = far || !here;  // not 0 where it is yet to be found: other threads' means count here, too
     }
     if (!any) return;
-    const PowerSums<T> sums(together_, end - first, scratch);
+    const PowerSums<T> sums(together_, end - first, weights_ ? weights_ + first : nullptr, scratch);
     for (std::int64_t left = 0; left < x_.p; left += together_) {
       if (together_ == 1 && missing[left] == 0) continue;
-      sums.take(1, &x_(left, first), weights_ ? weights_ + first : nullptr, end - first, mean + left);
+      sums.take(1, &x_(left, first), mean + left);
       for (std::int64_t j = left; j < left + together_; ++j) {
         if (missing[j] != 0) missing[j] = sums.sum(1, j - left) / weight;
         mean[j] += missing[j];

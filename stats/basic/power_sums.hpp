@@ -18,20 +18,26 @@ class PowerSums {
   static constexpr int width = Running<T>::width;
   // Also enough for the sums of the weights themselves
   static std::int64_t scratch(std::int64_t p, std::int64_t n, bool weighted) {
-    return 5 * std::max(size(1, n), size(p, n)) + (weighted && p > 1 ? std::max(piece, p) + width : 0);
+    return 5 * std::max(size(1, n), size(p, n)) + (weighted && p > 1 && !isSingle(p) ? n * p + width : 0);
   }
 
-  PowerSums(std::int64_t p, std::int64_t n, T* scratch)
-      : p_(p), size_(size(p, n)), sums_(scratch), points_(sums_ + 4 * size_), weights_(points_ + size_) {}
+  // Of n observations with these weights, if any
+  PowerSums(std::int64_t p, std::int64_t n, const T* weights, T* scratch)
+      : p_(p),
+        n_(n),
+        size_(size(p, n)),
+        sums_(scratch),
+        points_(sums_ + 4 * size_),
+        weights_(weights && p > 1 && !isSingle(p) ? spread(weights, points_ + size_) : weights) {}
 
   // Of w d^k for k = 1 .. order, to be read by sum(k, j). d are the deviations from `points`, null for zeros.
-  void take(int order, const T* x, const T* weights, std::int64_t n, const T* points) const {
+  void take(int order, const T* x, const T* points) const {
     withWidest([&](auto bytes) __attribute__((always_inline)) {
       constexpr std::integral_constant<std::int64_t, 1> one;
       const auto with = [&](auto p, auto size) __attribute__((always_inline)) {
-        order == 1   ? take<1, bytes>(x, weights, n, points, p, size)
-        : order == 2 ? take<2, bytes>(x, weights, n, points, p, size)
-                     : take<4, bytes>(x, weights, n, points, p, size);
+        order == 1   ? take<1, bytes>(x, points, p, size)
+        : order == 2 ? take<2, bytes>(x, points, p, size)
+                     : take<4, bytes>(x, points, p, size);
       };
       if (p_ == 1 && size_ == width)  // with constants short data take half of the time
         with(one, std::integral_constant<std::int64_t, width>());
@@ -44,55 +50,63 @@ class PowerSums {
   T sum(int order, std::int64_t j) const { return sums_[(order - 1) * size_ + j]; }
 
  private:
-  const std::int64_t p_, size_;  // of a row
-  T *const sums_, *const points_, *const weights_;
+  const std::int64_t p_, n_, size_;  // of a row
+  T *const sums_, *const points_;
+  const T* const weights_;
 
   // Values that stay in the first cache while vector after vector runs down their rows
   static constexpr std::int64_t piece = 1024;
   // Many sums of a single variable would wait for each other in a row of one vector.
   static constexpr std::int64_t longRow = 4 * width;
+  // Whether a row holds one observation
+  static bool isSingle(std::int64_t p) { return p >= 16; }
   static std::int64_t size(std::int64_t p, std::int64_t n) {
-    return p >= 16 ? Running<T>::room(p) : p == 1 && n >= 4096 ? longRow : width * p;
+    return isSingle(p) ? Running<T>::room(p) : p == 1 && n >= 4096 ? longRow : width * p;
   }
 
   template <int order, int bytes>
-  [[gnu::always_inline]] void take(const T* x, const T* weights, std::int64_t n, const T* points, auto p,
-                                   auto size) const {
-    const bool single = p >= 16;  // observations, of which a last vector reaches into the next one
-    const std::int64_t each = single ? 1 : size / p, end = single ? n - 1 : n / each * each;
+  [[gnu::always_inline]] void take(const T* x, const T* points, auto p, auto size) const {
+    const bool single = isSingle(p);  // a last vector reaches into the next observation
+    const std::int64_t each = single ? 1 : size / p, end = single ? n_ - 1 : n_ / each * each;
     std::fill_n(sums_, order * size, T(0));
     std::fill_n(points_, size, points ? *points : T(0));
     for (std::int64_t i = 0; points && p > 1 && i < each * p; i += p) std::copy_n(points, p, points_ + i);
     const std::int64_t most = std::max<std::int64_t>(4, piece / size) * each;
     for (std::int64_t i = 0, count; i < end; i += count) {
       count = std::min(most, end - i);
-      const T* const w = !weights ? nullptr : single ? weights + i : spread(weights + i, count, p);
+      const T* const w = weights_ ? weights_ + (single ? i : i * p) : nullptr;
       addRows<order, bytes>({x + i * p, w, count / each, each * p, single}, size);
     }
     // Adds what is too little for a row. Without __restrict each array might be part of another, and g++
     // would find no vectors.
     const auto addRest = [&](const T* __restrict x, const T* __restrict w, const T* __restrict points,
                              T* __restrict sums) __attribute__((always_inline)) {
-      for (std::int64_t i = 0; i < (n - end) * p; ++i) {
+      for (std::int64_t i = 0; i < (n_ - end) * p; ++i) {
         const T d = x[i] - points[i];
-        T power = w ? w[i] * d : d;
+        T power = w ? w[single ? 0 : i] * d : d;
         for (int k = 0; k < order; ++k, power *= d) sums[k * size + i] += power;
       }
     };
-    addRest(x + end * p, weights ? spread(weights + end, n - end, p) : nullptr, points_, sums_);
+    addRest(x + end * p, weights_ ? weights_ + (single ? end : end * p) : nullptr, points_, sums_);
     for (int k = 0; k < order; ++k)
       for (std::int64_t half = size / 2; half >= p; half /= 2)
         for (std::int64_t lane = 0; lane < half; ++lane)
           sums_[k * size + lane] += sums_[k * size + lane + half];
   }
 
-  // Each of n weights p times. A vector that reaches beyond its observation is overwritten there by the next.
-  [[gnu::always_inline]] const T* spread(const T* weights, std::int64_t n, auto p) const {
-    if (p == 1) return weights;
-    T* place = weights_;
-    for (std::int64_t i = 0; i < n; ++i, place += p)
-      for (std::int64_t j = 0; j < p; j += lanes<T>) store(place + j, weights[i] - Vector<T>{});
-    return weights_;
+  // Each weight p times. A vector that reaches beyond its observation is overwritten there by the next one.
+  const T* spread(const T* weights, T* place) const {
+    const auto with = [&](auto end) __attribute__((always_inline)) {
+      for (std::int64_t i = 0; i < n_; ++i)
+        for (std::int64_t j = 0; j < end; j += lanes<T>) store(place + i * p_ + j, broadcast(weights[i]));
+    };
+    if (p_ <= lanes<T>)  // a loop for each weight would take as long as its vectors
+      with(std::integral_constant<std::int64_t, lanes<T>>());
+    else if (p_ <= 2 * lanes<T>)
+      with(std::integral_constant<std::int64_t, 2 * lanes<T>>());
+    else
+      with(p_);
+    return place;
   }
 
   struct Rows {
@@ -113,12 +127,13 @@ class PowerSums {
   [[gnu::always_inline]] void addStrip(const Rows& rows, std::int64_t size, std::int64_t first) const {
     typedef T V __attribute__((vector_size(bytes)));
     constexpr int lanes = bytes / sizeof(T);
-    V sums[order][vectors], points[vectors];
+    V sums[order][vectors] = {}, points[vectors];
     const auto each = [&](auto use) __attribute__((always_inline)) {
       for (int k = 0; k < order; ++k)
         for (int v = 0; v < vectors; ++v) use(sums[k][v], sums_ + k * size + first + v * lanes);
     };
-    each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
+    // Where a variable has a single sum, floats keep more digits if these rows have one of their own.
+    if (!rows.single) each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
     std::memcpy(points, points_ + first, sizeof points);
     const T* x = rows.x + first;
     for (std::int64_t i = 0; i < rows.count; ++i, x += rows.step)
@@ -136,7 +151,12 @@ class PowerSums {
         }
         for (int k = 0; k < order; ++k, power *= d) sums[k][v] += power;
       }
-    each([](const V& sum, T* place) { std::memcpy(place, &sum, bytes); });
+    each([&](V& sum, T* place) {
+      V before;
+      std::memcpy(&before, place, bytes);
+      if (rows.single) sum += before;
+      std::memcpy(place, &sum, bytes);
+    });
   }
 };
 

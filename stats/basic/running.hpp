@@ -129,8 +129,9 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
     for (int kind = givenMean; kind < central2; ++kind) {
       T& moment = a.moments[kind][j];
       const T other = b.moments[kind][j];
-      // u and v are rounded, so that a sum of both parts would drift. An infinity has no difference.
-      const T merged = moment + v * (other - moment);
+      // u and v are rounded, so that a sum of both parts would drift. The heavier side moves, by little: from
+      // a far moment of the other one no digits would be left. An infinity has no difference.
+      const T merged = wa < wb ? other + u * (moment - other) : moment + v * (other - moment);
       if (moment != other) moment = std::isfinite(merged) ? merged : u * moment + v * other;
     }
   }

@@ -157,7 +157,20 @@ TEST(StatsBlocks, ManySmallBlocks) {
   EXPECT_NEAR(t[SSParamRawMoment2][0], 10000, 2);
 }
 
-// Nor do observations that don't count.
+// A far value that came first and alone costs the others no digits.
+TEST(StatsBlocks, FirstOneFarOut) {
+  StatsTask<float> t(1, 1000, SSStorageRows, [](auto, auto i) { return i % 2; });
+  for (const float weight : {1.0f, 0x1p-10f}) {
+    t.array(SSParamWeightSums, 2) = {weight, weight * weight};
+    t[SSParamMean][0] = 3000;
+    t[SSParamRawMoment4][0] = 81e12f;
+    ASSERT_EQ(t.basic(SSEstimateMean | SSEstimateRawMoment4, SSMethodRawMoments), 0);
+    EXPECT_FLOAT_EQ(t[SSParamMean][0], (3000 * weight + 500) / (1000 + weight));
+    EXPECT_FLOAT_EQ(t[SSParamRawMoment4][0], (81e12f * weight + 500) / (1000 + weight));
+  }
+}
+
+// Observations that don't count move no mean either.
 TEST(StatsBlocks, WeightsOfZero) {
   StatsTask<float> t(1, 199, SSStorageRows, [](auto, auto) { return 20; });
   t.weights.assign(t.n, 0);
