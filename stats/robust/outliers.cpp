@@ -5,6 +5,7 @@
 #include <atomic>
 #include <bit>
 #include <cmath>
+#include <limits>
 
 #include "common/widest.hpp"
 #include "stats/order/medians.hpp"
@@ -217,7 +218,7 @@ class Search {
   // from zero have fewer digits than these, hence the room.
   std::int64_t chooseUpTo(T distance) const {
     const T rounding = areFloats_ ? 0x1p-13 : 0x1p-28;
-    return chooseWithin(std::nextafter(distance + distance * rounding, T(INFINITY)), 0, x_.n);
+    return chooseWithin(std::max(distance + distance * rounding, std::numeric_limits<T>::min()), 0, x_.n);
   }
 
   bool membersAreEqual() const {
