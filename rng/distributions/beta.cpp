@@ -183,11 +183,13 @@ std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T b
 constexpr float inFloats = 4096;
 std::int32_t betaOfLargeShapes(StreamHeader* stream, std::int32_t n, float* r, float p, float q, float a,
                                float scale) {
-  return inParts<block>(n, [&](std::int64_t start, auto m) {
-    double x[m.most];
-    const std::int32_t status = beta<double>(stream, m, x, p, q, a, scale);
-    if (status >= 0) std::transform(x, x + m, r + start, [](double v) { return static_cast<float>(v); });
-    return status;
+  return quietly(n, [=](std::int32_t n) {  // floats may underflow where doubles don't
+    return inParts<block>(n, [&](std::int64_t start, auto m) {
+      double x[m.most];
+      const std::int32_t status = beta<double>(stream, m, x, p, q, a, scale);
+      if (status >= 0) std::transform(x, x + m, r + start, [](double v) { return static_cast<float>(v); });
+      return status;
+    });
   });
 }
 

@@ -62,6 +62,37 @@ class Stretch {
   double difference_[order];
 };
 
+// The value of u from `from` on, by Newton's method: a few numbers don't pay for the way there. Its sums have
+// other last digits than those on the way, and a value must not depend on how it is found: the answer is -1
+// where u lies next to a sum.
+inline std::int32_t jumpTo(const FailuresShape& of, double from, double u) {
+  constexpr double doubt = 1e-11;
+  if (of.a > 100) return -1;  // then it isn't far
+  const auto correction = [](double x) {
+    return (1.0 / 12 - 1 / (360 * x * x)) / x;
+  };  // of Stirling's series
+  const double a = of.a, lnQ = std::log1p(-of.p), lnScale = a * std::log(of.p) - std::log(std::tgamma(a + 1));
+  double x = from - 1;
+  for (std::int32_t round = 0; round < 30; ++round) {
+    // The sum up to x is (a + x) q / a times the probability of x, times a series.
+    const double y = x + 1, all = a + y;
+    const double scale = std::exp(lnScale + y * lnQ + (all - 0.5) * std::log1p(a / y) +
+                                  a * (std::log(y) - 1) + correction(all) - correction(y));
+    double series = 1, term = 1;
+    for (double i = 1; term > 1e-17 * series; ++i) series += term *= of.p * (x + a + i) / (a + i);
+    const double sum = scale * series, at = scale * a / (of.q * (a + x)), missing = u - sum;
+    if (std::abs(missing) <= doubt) return -1;
+    if (missing < 0 && missing > doubt - at) return static_cast<std::int32_t>(x);
+    if (missing > 0 && (missing < at * of.stepFrom(x) - doubt || x == largestCount))
+      return static_cast<std::int32_t>(std::min(x + 1, largestCount));
+    // As a function of x^a the sums are nearly straight at first, and then bend down.
+    const double next = x * std::exp(std::log1p(std::max(a * missing / (at * x), -0.9)) / a);
+    x = missing > 0 ? std::max(std::floor(next), x + 1) : std::min(std::ceil(next), x - 1);
+    x = std::clamp(x, from - 1, largestCount);
+  }
+  return -1;
+}
+
 // Values beyond a table of `count` cumulative probabilities. The way there has up to 3500 places. Where not
 // all are remembered, the numbers must ascend.
 template <std::int32_t most>

@@ -74,13 +74,13 @@ std::int32_t _eboiRngMultinomial(std::int32_t, StreamHeader* stream, std::int32_
     std::fill_n(r, std::max(n, 0), trials);
     return 0;
   }
-  const Buffer<double> scratch(2 * std::int64_t{k});
-  const Buffer<std::int32_t> more(k);
-  if (!scratch || !more) return RngStatusNoMemory;
+  const Buffer<double> scratch(3 * std::int64_t{k});  // one for all, which takes half of the time of two
+  if (!scratch) return RngStatusNoMemory;
   double *const means = scratch.data(), *const sums = means + k;
+  auto* const more = reinterpret_cast<std::int32_t*>(sums + k);
   std::partial_sum(p, p + k, sums);
   std::int32_t status = 0;
   for (std::int32_t j = 0; j < n && status >= 0; ++j)
-    status = drawRow(stream, r + std::int64_t{j} * k, trials, k, p, sums, more.data(), means);
+    status = drawRow(stream, r + std::int64_t{j} * k, trials, k, p, sums, more, means);
   return status;
 }

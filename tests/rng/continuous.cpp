@@ -1,4 +1,5 @@
 // Distributions over real numbers: exact results of chosen uniform numbers, and the distributions themselves.
+#include <cfenv>
 #include <limits>
 #include <numbers>
 
@@ -220,6 +221,14 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
   EXPECT_EQ(_arqGetMode(), before);
   EXPECT_EQ(_arqClearErrorCallBack(), callback);
   _arqSetMode(mode);
+}
+
+// Callers may have exceptions trap. These floats are made from doubles, some of which are too small for them.
+TEST(Beta, HidesUnderflows) {
+  std::vector<float> r(10000);
+  std::feclearexcept(FE_ALL_EXCEPT);
+  ASSERT_EQ(_ebosRngBeta(0, Stream(BrngMT19937, {1}), 10000, r.data(), 0.1, 4096, 0, 1), 0);
+  EXPECT_EQ(std::fetestexcept(FE_UNDERFLOW), 0);
 }
 
 TEST(Distributions, CallWhatAProgramPutsIntoTheTables) {

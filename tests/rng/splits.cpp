@@ -82,6 +82,7 @@ const Distribution distributions[] = {
     INTEGERS(Hypergeometric, 0, 10000, 1000, 4000),
     INTEGERS(Hypergeometric, 0, 100000000, 50000000, 10000000),
     INTEGERS(Negbinomial, 0, 3, 0.2),
+    INTEGERS(Negbinomial, 0, 2, 0.012),
     INTEGERS(Negbinomial, 0, 0.5, 1e-4),
     INTEGERS(Negbinomial, 0, 50, 0.1),
     INTEGERS(Negbinomial, 0, 50, 1e-4),
