@@ -483,8 +483,9 @@ TYPED_TEST(FitSearch, CallersBuckets) {
   using T = TypeParam;
   constexpr std::int64_t nx = 100;
   std::vector<T> x(nx), t;
-  for (int i = 0; i < nx; ++i) x[i] = i + T(0.5) * (i % 3);
+  for (int i = 0; i < nx; ++i) x[i] = i + T(0.25) * (i % 3);
   for (T site = -30; site < nx + 30; site += T(0.25)) t.push_back(site);
+  std::shuffle(t.begin(), t.end(), std::mt19937(7));  // others are found from one another
   std::vector<std::int64_t> expected, cells(t.size());
   for (const T site : t) expected.push_back(plainCell(x, site));
 
@@ -498,6 +499,7 @@ TYPED_TEST(FitSearch, CallersBuckets) {
         if (own < k) buckets[k].lower = i;
         if (own > k) buckets[k].upper = std::min<std::int64_t>(buckets[k].upper, i);
       }
+    buckets[count] = {nx - 1, nx - 1};  // for the last breakpoint alone
     buckets.resize(buckets.size() + 100, wild);
     for (DFBucket* const table : {buckets.data(), static_cast<DFBucket*>(nullptr)}) {
       std::int64_t bound = 0;
@@ -506,6 +508,7 @@ TYPED_TEST(FitSearch, CallersBuckets) {
       EXPECT_EQ(cells, expected) << count;
     }
   }
+  std::sort(t.begin(), t.end()), std::sort(expected.begin(), expected.end());
   const std::vector<DFBucket> useless(100, wild);
   std::int64_t bound = 0;
   Searchers<T>::wide[2](nx, x.data(), t.size(), t.data(), &bound, 1, nullptr, 16, useless.data(),
