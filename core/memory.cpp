@@ -1,30 +1,22 @@
 // Aligned memory that is found again. The C library forgets freed blocks that it had aligned, and fresh
-// memory comes page by page, which may take ten times as long as all work on it. So there are three kinds of
-// blocks:
+// memory comes page by page, which may take ten times as long as all work on it. So a block lies within a
+// larger one, and in front of it stands where that begins. There are two kinds:
 //
-//   small   from the C library, aligned by it. Each thread keeps one that it has freed for its next request
-//   medium  from the C library without alignment, within a larger block
-//   large   mapped by large pages. A few that were freed stand by for all threads, the rest goes back at once
-//
-// Medium and large ones have a Front. An address tells whether there is one: it is an odd multiple of 128,
-// where those of small blocks are multiples of 256.
-#include <malloc.h>
-#include <pthread.h>
+//   small  from the C library without alignment
+//   large  mapped by large pages. A few that were freed stand by for all threads, the rest goes back at once
 #include <sys/mman.h>
 
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <iterator>
-#include <utility>
 
 #include "core/services.hpp"
 
 namespace {
 
 constexpr std::int64_t unit = 128, largePage = 1 << 21;
-constexpr std::int64_t small = 1 << 13;  // the most bytes of a small block
-constexpr std::int64_t large = 1 << 20;  // the fewest of a large one
+constexpr std::int64_t large = 1 << 20;  // the fewest bytes of a large block
 // The address sanitizer guards the ends of blocks that it has aligned itself, and what was freed.
 #ifdef __SANITIZE_ADDRESS__
 constexpr bool sanitized = true;
@@ -34,55 +26,16 @@ constexpr bool sanitized = false;
 
 struct Front {
   void* whole;
-  std::uint64_t largePages;  // of a large block with its front; 0 for a medium one
+  std::uint64_t largePages;  // of a large block with its front; 0 for a small one
 };
 Front& frontOf(void* block) { return static_cast<Front*>(block)[-1]; }
 
-// The largest small block that this thread has freed. It has no destructor, since blocks may still be freed
-// after those of their thread, and lies in static storage, for which no memory has to be found.
-struct Spare {
-  void* block;
-  std::int64_t size;  // negative when there is none
-  enum { unknown, kept, ended } thread;
-};
-[[gnu::tls_model("initial-exec")]] constinit thread_local Spare spare = {nullptr, -1, Spare::unknown};
-// A key, since a thread_local destructor ends the process where there is no memory to register it.
-pthread_key_t threadEnd = PTHREAD_KEYS_MAX;
-[[maybe_unused]] const int created = pthread_key_create(&threadEnd, [](void*) {
-  std::free(spare.block);
-  spare = {nullptr, -1, Spare::ended};
-});
-bool isFreedAtThreadEnd(Spare& own) {
-  if (own.thread == Spare::unknown && pthread_setspecific(threadEnd, &own) == 0) own.thread = Spare::kept;
-  return own.thread == Spare::kept;
-}
-
 void* allocateSmall(std::int64_t bytes, std::int64_t alignment) {
-  Spare& own = spare;
-  if (bytes <= own.size && alignment <= 2 * unit) {
-    own.size = -1;
-    return std::exchange(own.block, nullptr);
-  }
-  void* block = nullptr;
-  return posix_memalign(&block, std::max(alignment, 2 * unit), bytes) == 0 ? block : nullptr;
-}
-
-void deallocateSmall(void* block) {
-  if constexpr (!sanitized) {
-    Spare& own = spare;
-    const std::int64_t size = malloc_usable_size(block);
-    if (size > own.size && size <= 2 * small && isFreedAtThreadEnd(own)) {
-      own.size = size;
-      std::swap(own.block, block);
-    }
-  }
-  std::free(block);
-}
-
-void* allocateMedium(std::int64_t bytes) {
-  char* const whole = static_cast<char*>(std::malloc(bytes + 2 * unit));
+  const std::int64_t front = sizeof(Front);
+  char* const whole = static_cast<char*>(std::malloc(front + alignment + bytes));
   if (!whole) return nullptr;
-  char* const block = whole + 2 * unit - (reinterpret_cast<std::intptr_t>(whole) + unit) % (2 * unit);
+  char* const least = whole + front;
+  char* const block = least + (-reinterpret_cast<std::uintptr_t>(least) & (alignment - 1));
   frontOf(block) = {whole, 0};
   return block;
 }
@@ -144,13 +97,16 @@ void deallocateLarge(Front front) {
 void* zyn_serv_allocate(std::int64_t bytes, std::int32_t alignment) {
   if (bytes < 0 || bytes > INT64_MAX / 2 || alignment < 1 || (alignment & (alignment - 1)) != 0)
     return nullptr;
-  if (bytes <= small || alignment > unit || sanitized) return allocateSmall(bytes, alignment);
-  return bytes < large ? allocateMedium(bytes) : allocateLarge(bytes);
+  const std::int64_t atLeast = std::max<std::int64_t>(alignment, alignof(Front));
+  if constexpr (sanitized) {
+    void* block = nullptr;
+    return posix_memalign(&block, atLeast, bytes) == 0 ? block : nullptr;
+  }
+  return bytes < large || alignment > unit ? allocateSmall(bytes, atLeast) : allocateLarge(bytes);
 }
 
 void zyn_serv_deallocate(void* block) {
-  if (!block) return;
-  if (reinterpret_cast<std::uintptr_t>(block) % (2 * unit) == 0) return deallocateSmall(block);
+  if (!block || sanitized) return std::free(block);
   const Front front = frontOf(block);
   front.largePages > 0 ? deallocateLarge(front) : std::free(front.whole);
 }
