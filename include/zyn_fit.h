@@ -3,7 +3,7 @@
    A task names the breakpoints, the values of one or more functions on them, the spline wanted and
    the storage for its coefficients. All arrays stay the caller's and must outlive the task.
 
-     DFTask* task;
+     DFTask* task = NULL;
      zyn_df_kernel_dNewTask1D(&task, nx, x, DFPartitionNoHint, 1, y, DFStorageRows, 0);
      zyn_df_kernel_dEditPPSpline1D(task, 4, 0, DFBoundaryFreeEnd, NULL, 0, NULL, coeffs, DFStorageRows);
      zyn_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, NULL);
@@ -89,8 +89,9 @@ enum DFSplineType {
 };
 
 /* The condition at the two ends: the sum of a value for the left and one for the right, or one of the
-   others. bc holds the left and then the right derivative, for all functions of the task. Cubic splines need
-   one, but for Akima's; linear splines need none, quadratic ones of type 0 the last, of type 1 a sum. */
+   others. bc holds the left and then the right derivative, the same ones for every function of the task: curves
+   with other slopes need a task of their own. Cubic splines need one, but for Akima's; linear splines need
+   none, quadratic ones of type 0 the last, of type 1 a sum. */
 enum DFBoundaryCond {
   DFBoundaryNotAKnot = 1, /* the outer two pieces are one cubic; where cubics go through slopes, the outer one
                              alone goes on through the next value */

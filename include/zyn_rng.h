@@ -2,7 +2,7 @@
 
    A stream runs one generator and holds its state. Distributions draw from it:
 
-     StreamHeader* stream;
+     StreamHeader* stream = NULL;
      const uint32_t seed = 42;
      __eboNewStreamEx(&stream, BrngPhilox4x32x10, 1, &seed);
      _ebodRngUniform(0, stream, 1000, r, 0.0, 1.0);
@@ -166,8 +166,8 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 #define RNG_ACCURATE_BIT 0x40000000
 
 /* Parameters outside of a distribution's range may give any numbers, or RngStatusBadArgument. The method is 0
-   where none is named. For an n of 0 or less nothing happens. A call for ten numbers takes two to six
-   times as long as one for a single number.
+   where none is named. For an n of 0 or less nothing happens. Most calls for ten numbers take two to
+   six times as long as one for a single number.
 
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
    accepted. Quasi-random streams suit only those that take one uniform number each; others join components of

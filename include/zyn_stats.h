@@ -4,7 +4,7 @@
    as a sum of bits, and a method:
 
      int64_t p = 3, n = 1000, storage = SSStorageRows;
-     SSTask* task;
+     SSTask* task = NULL;
      __ebodSSNewTask(&task, &p, &n, &storage, x, NULL, NULL, 1);
      __ebodSSEditTask(task, SSParamMean, mean);
      __ebodSSEditTask(task, SSParamRawMoment2, squares);
@@ -344,7 +344,8 @@ typedef int32_t SSCompute(SSTask* task, uint64_t estimates, uint64_t method, con
    that, which are kept up to date with them.
 
    With weights, their sum W stands for n, and W - W2/W for n - 1, where W2 is the sum of their squares. An
-   observation of weight 2 is therefore not the same as two of weight 1.
+   observation of weight 2 is therefore not the same as two of weight 1. In blocks W2 must fit the type, too:
+   float weights near 1e-30 or 1e20 spoil the variances. Subnormal weights may count as 0.
 
    By SSMethodGivenMean central moments and sums are those of the deviations from the given means m. Matrices
    are not: a covariance is the sum of x x' less n m m', by n - 1. That is right if m is the mean of these
