@@ -89,9 +89,9 @@ enum DFSplineType {
 };
 
 /* The condition at the two ends: the sum of a value for the left and one for the right, or one of the
-   others. bc holds the left and then the right derivative, the same ones for every function of the task: curves
-   with other slopes need a task of their own. Cubic splines need one, but for Akima's; linear splines need
-   none, quadratic ones of type 0 the last, of type 1 a sum. */
+   others. bc holds the left and then the right derivative, the same ones for every function of the task:
+   curves with other slopes need a task of their own. Cubic splines need one, but for Akima's; linear splines
+   need none, quadratic ones of type 0 the last, of type 1 a sum. */
 enum DFBoundaryCond {
   DFBoundaryNotAKnot = 1, /* the outer two pieces are one cubic; where cubics go through slopes, the outer one
                              alone goes on through the next value */

@@ -26,8 +26,8 @@ enum {
   ARQ_ERRMODE_DEFAULT = ARQ_ERRMODE_ERRNO | ARQ_ERRMODE_EXCEPT | ARQ_ERRMODE_CALLBACK,
 
   /* Subnormal arguments and results count as zero. Most complex functions, and of doubles LinearFrac and
-     ExpInt1, take no notice of it, nor do without increments Abs, _arqdLn_26, _arqdErfcInv_50, _arqdErfcInv_26,
-     and CdfNormInv but for _arqdCdfNormInv. */
+     ExpInt1, take no notice of it, nor do without increments Abs, _arqdLn_26, _arqdErfcInv_50,
+     _arqdErfcInv_26, and CdfNormInv but for _arqdCdfNormInv. */
   FTZDAZ_ON = 0x280000,
   FTZDAZ_OFF = 0x140000,
 

@@ -172,17 +172,17 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
    accepted. Quasi-random streams suit only those that take one uniform number each; others join components of
    points, and get wrong distributions: for normal numbers take method 2. Numbers made from a uniform 0, which
-   some generators give once in 2^26 floats, end where the logarithm of the smallest positive number puts them.
+   some generators give once in 2^26 floats, end where the logarithm of the smallest positive number lies.
 
    Continuous numbers are good to 7 digits, doubles too, and beta numbers to 7 places after the point. Float
    chi-square numbers with few degrees of freedom are good to 4 or 5 digits, and float exponential numbers
-   below 1e-6 and float Cauchy numbers beyond 1e6 are as coarse as a uniform float next to the end of its range.
+   below 1e-6 and float Cauchy numbers beyond 1e6 are as coarse as a uniform float at the end of its range.
 
    Streams of the caller's own numbers must have elements of the type of the results, but doubles for float
    beta numbers with a shape from 4096 on. What whole numbers need is said with them. */
 
-/* Numbers of [a, b), but about one float in 25 million is rounded to b, more where b - a is small beside b. Of
-   SFMT19937, ARS5 and Philox some also fall below a, with 0.001 and 1000 even below 0. One uniform number
+/* Numbers of [a, b), but about one float in 25 million is rounded to b, more where b - a is small beside b.
+   Of SFMT19937, ARS5 and Philox some also fall below a, with 0.001 and 1000 even below 0. One uniform number
    each. The length b - a must be a finite number. */
 int32_t _ebodRngUniform(int32_t method, StreamHeader* stream, int32_t n, double* r, double a, double b);
 int32_t _ebosRngUniform(int32_t method, StreamHeader* stream, int32_t n, float* r, float a, float b);
@@ -268,8 +268,8 @@ int32_t _ebosRngBeta(int32_t method, StreamHeader* stream, int32_t n, float* r, 
    what is not. Other Poisson, Bernoulli and geometric numbers always take one each, a float, the latter two
    a double for p < 2^-16. Multinomial rows take several numbers of both types, which no such stream has.
 
-   For more than 32 numbers these calls need up to 220 KB of the thread's stack, all others of the library less
-   than 90 KB. Up to 32 numbers of any distribution need less than 16 KB. */
+   For more than 32 numbers these calls need up to 220 KB of the thread's stack, all others of the library
+   less than 90 KB. Up to 32 numbers of any distribution need less than 16 KB. */
 
 /* Integers of [a, b), one uniform number each. */
 int32_t _eboiRngUniform(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t a, int32_t b);
@@ -292,8 +292,8 @@ int32_t _eboiRngBinomial(int32_t method, StreamHeader* stream, int32_t n, int32_
 int32_t _eboiRngMultinomial(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, int32_t trials,
                             int32_t k, const double* p);
 /* Poisson numbers. Method 0 is exact, but for rounding: next to a mean of 65536 the probabilities of single
-   values are off by up to 1 %. Method 1 maps one normal number each, as does the second form, where each has a
-   mean of its own: of the probability, less than a thousandth goes to wrong values. */
+   values are off by up to 1 %. Method 1 maps one normal number each, as does the second form, where each has
+   a mean of its own: of the probability, less than a thousandth goes to wrong values. */
 int32_t _eboiRngPoisson(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, double mean);
 int32_t _eboiRngPoissonV(int32_t method, StreamHeader* stream, int32_t n, int32_t* r, const double* mean);
 /* The marked items in a sample of `drawn` items, without replacement, from a population with `marked` ones.

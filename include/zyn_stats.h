@@ -219,7 +219,7 @@ enum SSStatus {
   SSStatusPosteriorNotInverted = -5025,
   SSStatusNoConditionalNumbers = -5022, /* the random stream failed */
   SSStatusNoPosteriorNumbers = -5023,   /* the same */
-  SSStatusNoEigenvectors = -5030, /* CorParametrization: also of NaNs */
+  SSStatusNoEigenvectors = -5030,       /* CorParametrization: also of NaNs */
   SSStatusNoEigenvalues = -5040,
   SSStatusNotPositive = -5041,
   SSStatusNotInvertible = -5042
@@ -272,8 +272,8 @@ int32_t __eboSSDeleteTask(SSTask** task);
 /* ---- Estimates ---- */
 
 /* What a compute entry is asked for: Basic, where nothing else is said. Bits that an entry does not know are
-   ignored. */
-__extension__ enum SSEstimateMask { /* wider than an int */
+   ignored. They are wider than an int. */
+__extension__ enum SSEstimateMask {
   SSEstimateMean = 1 << 0,
   SSEstimateRawMoment2 = 1 << 1,
   SSEstimateRawMoment3 = 1 << 2,
@@ -288,11 +288,11 @@ __extension__ enum SSEstimateMask { /* wider than an int */
   SSEstimateMaximum = 1 << 11, /* Minmax */
   SSEstimateCovariance = 1 << 12,
   SSEstimateCorrelation = 1 << 13,
-  SSEstimatePooledCovariance = 1 << 14, /* PooledCovariance */
-  SSEstimateGroupCovariance = 1 << 15, /* PooledCovariance */
-  SSEstimateQuantiles = 1 << 16, /* Quantiles */
-  SSEstimateOrderStatistics = 1 << 17, /* Quantiles */
-  SSEstimatePartialCovariance = 1 << 20, /* PartialCovariance */
+  SSEstimatePooledCovariance = 1 << 14,   /* PooledCovariance */
+  SSEstimateGroupCovariance = 1 << 15,    /* PooledCovariance */
+  SSEstimateQuantiles = 1 << 16,          /* Quantiles */
+  SSEstimateOrderStatistics = 1 << 17,    /* Quantiles */
+  SSEstimatePartialCovariance = 1 << 20,  /* PartialCovariance */
   SSEstimatePartialCorrelation = 1 << 21, /* PartialCovariance */
   SSEstimateRawSum1 = 1 << 25,
   SSEstimateRawSum2 = 1 << 26,
@@ -303,9 +303,9 @@ __extension__ enum SSEstimateMask { /* wider than an int */
   SSEstimateCentralSum4 = 1ll << 31,
   SSEstimateCrossProduct = 1ll << 32,
   SSEstimateMedianAbsoluteDeviation = 1ll << 33, /* MAD */
-  SSEstimateMeanAbsoluteDeviation = 1ll << 34, /* MAD */
-  SSEstimatePooledMean = 1ll << 35, /* PooledCovariance */
-  SSEstimateGroupMean = 1ll << 36 /* PooledCovariance */
+  SSEstimateMeanAbsoluteDeviation = 1ll << 34,   /* MAD */
+  SSEstimatePooledMean = 1ll << 35,              /* PooledCovariance */
+  SSEstimateGroupMean = 1ll << 36                /* PooledCovariance */
 };
 
 enum SSMethodMask {

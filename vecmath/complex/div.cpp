@@ -177,7 +177,8 @@ struct DivEP : Kernel {
   using Numbers = ComplexVector<V>;
   static void eval(Numbers a, Numbers b, Numbers& r) {
     const V factor = inverse(sum(product(b.re, b.re), product(b.im, b.im)));
-    const V re = sum(product(a.re, b.re), product(a.im, b.im)), im = product(a.im, b.re) - product(a.re, b.im);
+    const V re = sum(product(a.re, b.re), product(a.im, b.im));
+    const V im = product(a.im, b.re) - product(a.re, b.im);
     r = {product(re, factor), product(im, factor)};
   }
 
