@@ -7,6 +7,7 @@
 #include <pthread.h>
 
 #include <atomic>
+#include <cstddef>
 #include <mutex>
 #include <new>
 #include <shared_mutex>

@@ -2,6 +2,7 @@
 // vectors of VECTOR_BYTES. These sources are compiled for every width.
 #pragma once
 #include <algorithm>
+#include <cstdio>
 #include <string>
 #include <type_traits>
 #include <vector>

@@ -1,6 +1,8 @@
 // What every construction tests before it writes anything, in the order in which callers rely on it:
 // first the kind's own conditions, then the boundary conditions, last what the task must hold.
 #pragma once
+#include <cmath>
+
 #include "fit/common/series.hpp"
 
 namespace fit {

@@ -2,6 +2,8 @@
 // cumulative probabilities; from there on candidates are drawn under a hat of a triangle, a parallelogram and
 // two exponential tails, and compared with the probability's ratio to that of the mode. (Kachitvichyanukul
 // and Schmeiser's BTPE)
+#include <limits>
+
 #include "rng/distributions/inversion.hpp"
 #include "rng/distributions/rejection.hpp"
 

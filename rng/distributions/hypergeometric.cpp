@@ -2,6 +2,7 @@
 // its rest, and the result follows from that. Modes below 40 invert a table of cumulative probabilities; from
 // there on candidates are drawn under a hat of a rectangle and two exponential tails, and compared with the
 // probability's ratio to that of the mode. (Kachitvichyanukul and Schmeiser's H2PE)
+#include <algorithm>
 #include <array>
 
 #include "rng/distributions/inversion.hpp"

@@ -3,6 +3,8 @@
 // compared with the probability's ratio to that of the mode. (PTPE) Method 1 maps normal numbers.
 #include "tables/poisson.hpp"
 
+#include <limits>
+
 #include "rng/distributions/inversion.hpp"
 #include "rng/distributions/rejection.hpp"
 

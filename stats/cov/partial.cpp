@@ -1,4 +1,5 @@
 // Covariance of some variables X without the part that others, Z, explain: S_XX - S_XZ S_ZZ^-1 S_ZX.
+#include <algorithm>
 #include <cmath>
 #include <limits>
 

@@ -1,6 +1,7 @@
 // Mean and covariance that outliers cannot carry away: observations weigh the less the farther out they are,
 // by the mean and covariance of the round before, until the weights settle.
 #include <cmath>
+#include <limits>
 
 #include "common/widest.hpp"
 #include "stats/common/sum.hpp"

@@ -1,6 +1,7 @@
 // Values and derivatives of exact splines, in every layout, with and without functions of the caller's.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <numeric>

@@ -2,6 +2,7 @@
 // conditions; and its bits do not depend on layout and threads.
 #include "tests/support/splines.hpp"
 
+#include <algorithm>
 #include <cfenv>
 #include <cmath>
 #include <random>

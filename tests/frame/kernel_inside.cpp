@@ -3,6 +3,7 @@
 #include <sys/mman.h>
 
 #include <cfenv>
+#include <cmath>
 #include <functional>
 #include <vector>
 

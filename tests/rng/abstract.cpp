@@ -1,4 +1,6 @@
 // Streams of the caller's own numbers.
+#include <algorithm>
+
 #include "tests/support/stream.hpp"
 
 namespace {

@@ -1,5 +1,6 @@
 // Counts: binomial, multinomial and Poisson numbers against exact probabilities, on both sides of every
 // change of method.
+#include <algorithm>
 #include <cfenv>
 #include <thread>
 

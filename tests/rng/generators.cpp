@@ -4,6 +4,8 @@
 #include <Random123/ars.h>
 #include <Random123/philox.h>
 
+#include <algorithm>
+#include <bit>
 #include <cfenv>
 #include <cmath>
 #include <ext/random>

@@ -1,6 +1,7 @@
 // Distances for callers who fill the record of a task themselves.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <random>
 #include <vector>

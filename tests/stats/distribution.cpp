@@ -1,4 +1,5 @@
 // The chi-square distribution, and covariance matrices made ready for inversion.
+#include <algorithm>
 #include <functional>
 #include <random>
 

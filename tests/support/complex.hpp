@@ -2,6 +2,7 @@
 #pragma once
 #include <mpc.h>
 
+#include <cstdio>
 #include <random>
 
 #include "tests/support/two_arguments.hpp"

@@ -1,6 +1,8 @@
 // Sweeps a vector function in all three accuracies against MPFR. LA and HA are held to units in the last
 // place, EP to a share of the digits.
 #pragma once
+#include <algorithm>
+
 #include "tests/support/accuracy.hpp"
 #include "zyn_vecmath.h"
 

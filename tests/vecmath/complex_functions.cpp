@@ -1,4 +1,5 @@
 // Elementary functions of complex numbers, against MPC, and their special values
+#include <algorithm>
 #include <cerrno>
 #include <cfloat>
 

@@ -1,4 +1,6 @@
 // Gamma functions and the exponential integral: known results, and errors over all arguments.
+#include <algorithm>
+
 #include "tests/support/known.hpp"
 
 namespace {

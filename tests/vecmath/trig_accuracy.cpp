@@ -1,5 +1,7 @@
 // Errors of sine, cosine and tangent over all their arguments. Doubles are held against MPFR, floats
 // against the doubles.
+#include <algorithm>
+
 #include "tests/support/accuracy.hpp"
 #include "zyn_vecmath.h"
 

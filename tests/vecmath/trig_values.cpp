@@ -1,4 +1,6 @@
 // Results of sine, cosine and tangent that are known to the last bit.
+#include <array>
+
 #include "tests/support/known.hpp"
 
 namespace {

@@ -1,5 +1,7 @@
 // Tables of the error function and of the tails of the normal distribution, at evenly spaced points.
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "tools/tables/emit.hpp"
 #include "tools/tables/fit.hpp"

@@ -4,6 +4,8 @@
 //   erf^-1(x) = x S(w),   erfc^-1(x) = (1 - x) S(w),   quantile(x) = (2x - 1) sqrt(2) S(w)
 //
 // where w, from 0 to 1, is the probability on both outer sides, and S(w) = erfc^-1(w) / (1 - w).
+#include <algorithm>
+
 #include "tools/inverse_erf.hpp"
 #include "tools/tables/emit.hpp"
 #include "tools/tables/fit.hpp"

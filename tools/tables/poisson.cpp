@@ -1,6 +1,7 @@
 // How normal numbers x become Poisson ones: by polynomials in x whose values pass k + 1 where the normal
 // distribution function is the Poisson one at k. Their coefficients are polynomials in t, how far the mean is
 // into its binade.
+#include <algorithm>
 #include <cmath>
 #include <vector>
 

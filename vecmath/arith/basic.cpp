@@ -1,5 +1,6 @@
 // Magnitude, square, reciprocal and exponent.
 #include <cmath>
+#include <limits>
 
 #include "common/bits.hpp"
 #include "vecmath/frame/dispatch.hpp"

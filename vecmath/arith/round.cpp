@@ -1,6 +1,7 @@
 // Rounding to integral values, and the fraction that is left. The results are exact, so that one kernel
 // serves all accuracies.
 #include <cmath>
+#include <limits>
 
 #include "vecmath/frame/dispatch.hpp"
 

@@ -1,4 +1,6 @@
 // Sum and difference, part by part. LA and HA report overflows, EP does not look for them.
+#include <limits>
+
 #include "vecmath/complex/interleaved.hpp"
 #include "vecmath/complex/overflow.hpp"
 #include "vecmath/frame/dispatch.hpp"

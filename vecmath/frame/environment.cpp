@@ -1,6 +1,7 @@
 #include "vecmath/frame/environment.hpp"
 
 #include <algorithm>
+#include <cstddef>
 #include <iterator>
 #include <string_view>
 

@@ -3,6 +3,7 @@
 // argument. The x87 unit must be set to 64 digits.
 #pragma once
 #include <cmath>
+#include <limits>
 
 #include "common/bits.hpp"
 #include "common/simd.hpp"
