@@ -10,6 +10,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <iterator>
+#include <memory>
 
 #include "core/services.hpp"
 
@@ -30,12 +31,12 @@ struct Front {
 };
 Front& frontOf(void* block) { return static_cast<Front*>(block)[-1]; }
 
-void* allocateSmall(std::int64_t bytes, std::int64_t alignment) {
-  const std::int64_t front = sizeof(Front);
-  char* const whole = static_cast<char*>(std::malloc(front + alignment + bytes));
+void* allocateSmall(std::size_t bytes, std::size_t alignment) {
+  std::size_t space = alignment + bytes;
+  void* const whole = std::malloc(sizeof(Front) + space);
   if (!whole) return nullptr;
-  char* const least = whole + front;
-  char* const block = least + (-reinterpret_cast<std::uintptr_t>(least) & (alignment - 1));
+  void* block = static_cast<Front*>(whole) + 1;
+  std::align(alignment, bytes, block, space);
   frontOf(block) = {whole, 0};
   return block;
 }
