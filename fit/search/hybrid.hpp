@@ -51,7 +51,7 @@ class Hybrid {
         first_(x_[0]),
         last_(x_[nx_ - 1]),
         scale_(search.parameter),
-        end_(placeOf(last_, first_, scale_, search.lastBucket)) {}
+        lastBucket_(search.lastBucket) {}
 
   // The sites may be known to lie within the partition.
   template <int abreast, bool inside = false, class Cell>
@@ -91,12 +91,12 @@ class Hybrid {
       std::int64_t bucket[abreast];
       if constexpr (abreast >= 4) {
         for (int i = 0; i < abreast; i += lanes<V>) {
-          const V place = min(max((load<V>(t + i) - first_) * scale_, V{}), broadcast(end_));
+          const V place = min(max((load<V>(t + i) - first_) * scale_, V{}), broadcast(lastBucket_));
           for (int lane = 0; lane < lanes<V>; ++lane)
             bucket[i + lane] = static_cast<std::int64_t>(place[lane]);
         }
       } else {
-        for (int i = 0; i < abreast; ++i) bucket[i] = bucketOf(t[i], first_, scale_, end_);
+        for (int i = 0; i < abreast; ++i) bucket[i] = bucketOf(t[i], first_, scale_, lastBucket_);
       }
       std::int64_t widths = 0;  // as many digits as the widest one, so as many steps
       for (int i = 0; i < abreast; ++i) {
@@ -125,8 +125,7 @@ class Hybrid {
   const T* x_;
   const DFBucket* buckets_;
   std::int64_t nx_;
-  T first_, last_, scale_;
-  T end_;  // the place of the last breakpoint, where a caller's own table ends
+  T first_, last_, scale_, lastBucket_;
 };
 
 }  // namespace fit::cells

@@ -1,5 +1,4 @@
 // The single methods under their exported names.
-#include <cmath>
 #include <limits>
 
 #include "fit/search/cells.hpp"
@@ -12,11 +11,12 @@ template <class T>
 Search<T> fromArguments(Method method, const T* x, std::int64_t nx, T parameter, const DFBucket* buckets,
                         SearchCallback<T>* callback, void* params, void* library_params) {
   Search<T> search = {.method = method, .x = x, .nx = nx, .parameter = parameter};
-  if (method == Method::hybrid) {
-    // That of the last site within a cell: a bucket of the last breakpoint alone may begin and end there.
+  if (method == Method::hybrid && buckets) {
     search.buckets = buckets;
-    search.lastBucket = placeOf(std::nextafter(x[nx - 1], x[0]), x[0], parameter,
-                                static_cast<T>(std::numeric_limits<std::int32_t>::max()));
+    // The last bucket that holds a piece: those behind are for the last breakpoint alone.
+    std::int64_t end = bucketOf(x[nx - 1], x[0], parameter, std::numeric_limits<std::int32_t>::max());
+    while (end > 0 && buckets[end].lower == nx - 1) --end;
+    search.lastBucket = static_cast<T>(end);
   }
   search.callback = callback, search.callbackParameters = params, search.libraryParameters = library_params;
   return search;

@@ -483,8 +483,10 @@ TYPED_TEST(FitSearch, CallersBuckets) {
   using T = TypeParam;
   constexpr std::int64_t nx = 100;
   std::vector<T> x(nx), t;
-  for (int i = 0; i < nx; ++i) x[i] = i + T(0.25) * (i % 3);
-  for (T site = -30; site < nx + 30; site += T(0.25)) t.push_back(site);
+  for (int i = 0; i < nx; ++i) x[i] = i - 98 + T(0.25) * (i % 3);
+  for (T site = -130; site < 30; site += T(0.25)) t.push_back(site);
+  // By rounding it shares a bucket with the last breakpoint.
+  t.push_back(std::nextafter(x.back(), x[0]));
   std::shuffle(t.begin(), t.end(), std::mt19937(7));  // others are found from one another
   std::vector<std::int64_t> expected, cells(t.size());
   for (const T site : t) expected.push_back(plainCell(x, site));
