@@ -10,7 +10,7 @@ int main() {
   constexpr int count = 12;
   double pieces[4 * (count - 1)];  // c0 + c1 s + c2 s^2 + c3 s^3 between two measurements
 
-  DFTask* task;
+  DFTask* task = nullptr;
   zyn_df_kernel_dNewTask1D(&task, count, hour, DFPartitionNonUniform, 1, degrees, DFStorageRows, 0);
   zyn_df_kernel_dEditPPSpline1D(task, 4, 0, DFBoundaryFreeEnd, nullptr, 0, nullptr, pieces, DFStorageRows);
   int status = zyn_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, nullptr);

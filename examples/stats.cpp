@@ -14,7 +14,7 @@ int main() {
   const double orders[] = {0.05, 0.5, 0.95}, error = 0.001;
   double quantiles[2][3];
 
-  SSTask* task;
+  SSTask* task = nullptr;
   __ebodSSNewTask(&task, &variables, &people, &storage, group[0], nullptr, nullptr, 1);
   __ebodSSEditTask(task, SSParamWeightSums, weightSums);
   __ebodSSEditCovCor(task, mean, nullptr, nullptr, correlation[0], &full);

@@ -23,7 +23,7 @@ int main() {
     typedMean += typed / people;
   }
 
-  SSTask* task;
+  SSTask* task = nullptr;
   __ebodSSNewTask(&task, &variables, &people, &storage, &group[0].height, nullptr, nullptr, 1);
   const int64_t three = 3, five = 5;
   const double search[] = {2, 0.05 / people, 0.005};

@@ -35,7 +35,7 @@ int main() {
   std::normal_distribution<double> series(20, 3);
   for (double& value : x) value = series(random);
 
-  SSTask* task;
+  SSTask* task = nullptr;
   __ebodSSNewTask(&task, &rows, &length, &storage, x.data(), nullptr, nullptr, 1);
   __ebodSSEditQuantiles(task, &one, &half, medians.data(), nullptr, nullptr);
   const int status = _ebodSSQuantiles(task, SSEstimateQuantiles, SSMethodRawMoments, &openMP);

@@ -9,9 +9,10 @@
      zyn_df_kernel_dDFNaturalCubicSpline1D(task, 0, 0, NULL);
      zyn_df_kernel_DeleteTask(&task);
 
-   A failure is a negative DFStatus. Where functions of the caller's take part, a positive answer of theirs
-   comes back as the status, so test for status < 0. Sites, limits, orders, cells and results
-   are not tested for null. */
+   A failure is a negative DFStatus. One that leaves no task may leave the pointer as it was: let it begin as
+   null, which DeleteTask refuses without harm. Where functions of the caller's take part, a positive answer
+   of theirs comes back as the status, so test for status < 0. Sites, limits, orders, cells and results are
+   not tested for null. */
 #pragma once
 #include <stdint.h>
 
@@ -89,9 +90,9 @@ enum DFSplineType {
 };
 
 /* The condition at the two ends: the sum of a value for the left and one for the right, or one of the
-   others. bc holds the left and then the right derivative, the same ones for every function of the task:
-   curves with other slopes need a task of their own. Cubic splines need one, but for Akima's; linear splines
-   need none, quadratic ones of type 0 the last, of type 1 a sum. */
+   others. bc holds the left and then the right derivative, which all functions of the task share: one with
+   others needs a task of its own. Cubic splines need a condition, but for Akima's; linear splines need none,
+   quadratic ones of type 0 the last, of type 1 a sum. */
 enum DFBoundaryCond {
   DFBoundaryNotAKnot = 1, /* the outer two pieces are one cubic; where cubics go through slopes, the outer one
                              alone goes on through the next value */
