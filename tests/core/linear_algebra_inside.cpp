@@ -26,11 +26,12 @@ namespace {
 // computing. Comes before the tests that load it into this process.
 TEST(LinearAlgebraFork, ForkedProcessesComputeToo) {
   const auto factorize = [] {
-    const std::int64_t order = 200;
-    std::vector<double> a(order * order, 1);
+    constexpr std::int64_t order = 200;
+    double a[order * order];  // no memory from the address sanitizer, whose lock may stay closed after a fork
+    std::fill_n(a, order * order, 1);
     for (int j = 0; j < order; ++j) a[j * order + j] = 2;
     std::int64_t info = -1;
-    core::zyn_lapack_dpotrf("U", &order, a.data(), &order, &info);
+    core::zyn_lapack_dpotrf("U", &order, a, &order, &info);
     return static_cast<int>(info);
   };
   const auto inChild = [](auto work) {
