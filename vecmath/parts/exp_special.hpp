@@ -66,18 +66,15 @@ inline float expFloat(float x) {
 }
 
 // The base of exponentials: infinite arguments and NaNs are seen to on the vectors. The masked elements of a
-// softmax vanish where they are met.
+// softmax are such, and often fill the end of a row.
 template <class V>
 struct Exponential : Kernel {
   static constexpr bool dropsExceptions = true;
-  static Integers<V> vanishes(V x) {
-    constexpr auto infinity = std::numeric_limits<typename Lanes<V>::Element>::infinity();
-    return (Integers<V>)x == (Integers<V>)constant<-infinity>;
-  }
+  static constexpr auto infinity = std::numeric_limits<typename Lanes<V>::Element>::infinity();
+  static constexpr auto vanishesAt = -infinity;
   static Integers<V> again(V x, V& y) {
-    constexpr auto infinity = std::numeric_limits<typename Lanes<V>::Element>::infinity();
     const Integers<V> endless = (Integers<V>)abs(x) >= (Integers<V>)constant<infinity>;
-    const Integers<V> vanishes = (Integers<V>)x == (Integers<V>)constant<-infinity>;
+    const Integers<V> vanishes = (Integers<V>)x == (Integers<V>)constant<vanishesAt>;
     const V root = masked(endless & ~vanishes, x);
     y = root * root;
     return ~endless;
