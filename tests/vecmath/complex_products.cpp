@@ -258,6 +258,16 @@ TEST(ComplexProducts, NextToHalfway) {
                                {{DBL_MAX, 1}, {DBL_MIN, 1}, {5 - 0x1p-50, -DBL_MAX}}});
 }
 
+// Some of their digits are subnormal numbers until they are added to the others.
+TEST(ComplexProducts, TinyQuotientsWhileSubnormalNumbersAreZeros) {
+  _arqSetMode(FTZDAZ_ON);
+  expectListed<zyn_complex16>("Div", {_arqzDiv, _arqzDiv_50},
+                              {{{0, -0x1.715406193508fp165},
+                                {-0x1.d740f25149602p-370, 0x1.e913361a98b27p398},
+                                {-0x1.82a3e0c1b30dbp-234, 0x1.748d297cf538fp-1002}}});
+  _arqSetMode(FTZDAZ_OFF);
+}
+
 TEST(ComplexProducts, SpecialQuotients) {
   const std::vector<Listed<zyn_complex16>> cases = {
       {{1, 2}, {3, 4}, {0.44, 0.08}},   {{1, 1}, {1, -1}, {0, 1}},        {{1, 0}, {3, 4}, {0.12, -0.16}},

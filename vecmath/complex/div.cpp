@@ -95,22 +95,28 @@ struct DivDouble : Kernel {
   static constexpr X87 x87 = X87::precision64;
 
   static I64 eval(C64 a, C64 b, C64& r) {
-    const auto marked = [](F64 x) { return outside(x, 0x1p-459, 0x1.306fep471); };
-    I64 left = outsideAndNotZero(a, 0x1p-459, 0x1.306fep471) | marked(b.re) | marked(b.im);
-    if (signs(left) != 0) [[unlikely]] {
+    const auto beyond = [&](double low, double high) {
+      return outsideAndNotZero(a, low, high) | outside(b.re, low, high) | outside(b.im, low, high);
+    };
+    I64 left = beyond(0x1p-200, 0x1p200);
+    const bool anySize = signs(left) != 0;
+    if (anySize) [[unlikely]] {
+      left = beyond(0x1p-459, 0x1.306fep471);
       if (signs(~left) == 0) return left;
       a = harmless(a, left), b = harmless(b, left);
     }
     const Divisor by(b);
     const auto part = [&](const TwoProducts<F64>& dividend) {
       const auto [high, low] = by(dividend.exact);
-      const I64 zero = high + low == 0;
-      // The lower digits of tiny quotients end where subnormal numbers do.
-      const F64 doubt = plusExact(constant<0x1p-1074>, high, constant<0x1p-74>), r = high + (low - doubt);
-      left |= (r != high + (low + doubt)) & ~zero;
-      return select(zero, dividend.plain * by.inverse, r);
+      const F64 doubt = high * constant<0x1p-74>, r = high + (low - doubt);
+      left |= r != high + (low + doubt);
+      return settled(r, dividend.plain * by.inverse);
     };
     r = {part({a.re, b.re, a.im, b.im}), part({a.im, b.re, -a.re, b.im})};
+    if (anySize) [[unlikely]] {  // tiny quotients have lost lower digits
+      const auto tiny = [](F64 x) { return (x != 0) & (abs(x) < constant<0x1p-940>); };
+      left |= tiny(r.re) | tiny(r.im);
+    }
     return left;
   }
   // Doubles of any size. Real and imaginary divisors need a single division for each part, which rounds
