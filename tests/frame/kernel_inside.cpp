@@ -206,22 +206,27 @@ TEST(Frame, ReportsAndReadsBack) {
   }
 }
 
-// In place the callback finds results before the block at hand and arguments behind it, and may leave the
-// call for good.
+// In place the callback finds results before the block at hand and arguments behind the reported element, and
+// may leave the call for good.
 TEST(Frame, CallbackLooksAround) {
-  constexpr int block = 64;
+  constexpr int n = 5000, block = 16;
   static std::vector<float> x;
-  x.assign(5000, 4);
-  for (int i = 500; i < 5000; i += 100) x[i] = -4;
+  static int increment;
   _arqSetErrorCallBack([](VectorMathErrorContext* context) {
-    const auto at = x.begin() + context->index;
-    const auto are = [](auto first, auto last, float size) {
-      return std::all_of(first, last, [=](float y) { return std::abs(y) == size; });
-    };
-    EXPECT_TRUE(are(x.begin(), at - block, 2) && are(at, at + 1, 2) && are(at + 1, x.end(), 4));
-    return context->index < 1000 ? 0 : throw 1;
+    const int at = context->index;
+    for (int i = 0; i < n; ++i)
+      if (i <= at - block || i >= at)
+        if (const float found = std::abs(x[i * increment]); found != (i <= at ? 2 : 4)) {
+          ADD_FAILURE() << "element " << i << " is " << found << " when " << at << " is reported";
+          break;
+        }
+    return at < 3000 ? 0 : throw 1;
   });
-  EXPECT_THROW(_arqsTrialHalve(5000, x.data(), x.data()), int);
+  for (increment = 1; increment <= 2; ++increment) {
+    x.assign(n * increment, 4);
+    for (int i = 0, gap = 1; i < n; i += gap++) x[i * increment] = -4;
+    EXPECT_THROW(_arqsTrialHalveI(n, x.data(), increment, x.data(), increment), int);
+  }
   _arqClearErrorCallBack();
 }
 
