@@ -192,7 +192,8 @@ TEST(LinearAlgebraSearch, GoesOnToALibraryWithTheRoutine) {
   fs::create_directory(folder);
   fs::create_symlink(fileOf("libm.so.6", "hypot"), folder / "libopenblas.so.0");
   fs::create_symlink(fileOf("libopenblas.so.0", "dpotrf_"), folder / "liblapack.so.3");
-  const std::string tests = fs::read_symlink("/proc/self/exe").string() + " --gtest_filter=LinearAlgebra/1.*";
+  const std::string tests =
+      "'" + fs::read_symlink("/proc/self/exe").string() + "' --gtest_filter=LinearAlgebra/1.*";
   EXPECT_EQ(std::system(("LD_LIBRARY_PATH=" + folder.string() + " " + tests).c_str()), 0);
   fs::remove_all(folder);
 }

@@ -29,7 +29,7 @@ bool isVectorMath(const std::string& name) {
 
 TEST(ExportedNames, AreThoseOfTheHeaders) {
   const std::set<std::string> declared = wordsOf(ZYN_PREPROCESSED_HEADERS);
-  const std::set<std::string> exported = wordsOf("nm -D --defined-only --just-symbols " ZYN_LIBRARY);
+  const std::set<std::string> exported = wordsOf("nm -D --defined-only --just-symbols '" ZYN_LIBRARY "'");
   for (const std::string& name : exported) EXPECT_TRUE(declared.contains(name)) << name << " is not declared";
 
   int count = 0;
