@@ -1,6 +1,7 @@
 // The interpolation entries. Sites are worked in blocks: find their cells, locate their pieces, evaluate one
 // function after the other. Where the caller has functions of its own, a block is first sorted into the sites
 // left of the partition, inside and right of it. Large requests go to the caller's threads.
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"  // g++ 16 finds it for blocks without sites
 #include <limits>
 
 #include "fit/common/shares.hpp"
