@@ -100,10 +100,11 @@ TYPED_TEST(FitSearch, EveryMethodFindsThePlainCell) {
           const std::vector<T>& t = way.siteHint ? ascending : shuffled;
           std::vector<std::int64_t> cells(n, -1);
           std::vector<std::int32_t> narrow(n, -1);
+          auto* search = FitCalls<T>::search;  // (g++ 16 warns of it in the lambda)
           EXPECT_EQ(cleanly([&] {
-                      return FitCalls<T>::search(task, 0, n, t.data(), way.siteHint, way.dataHint,
-                                                 wide ? (void*)cells.data() : narrow.data(), way.callback,
-                                                 nullptr, n % 2 ? nullptr : &services::shuffled);
+                      return search(task, 0, n, t.data(), way.siteHint, way.dataHint,
+                                    wide ? (void*)cells.data() : narrow.data(), way.callback, nullptr,
+                                    n % 2 ? nullptr : &services::shuffled);
                     }),
                     0);
           if (!wide) cells.assign(narrow.begin(), narrow.end());
