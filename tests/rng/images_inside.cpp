@@ -348,12 +348,12 @@ TEST(Images, DamagedOnesDoNoHarm) {
     images.push_back(save(stream));
   }
   EXPECT_GE(images.size(), 11u);
-  Words own = {330, 1, 4};
-  own.resize(3 + 32 * 330, 0x12345678);
-  images.push_back(save(Stream(BrngNiederreiter, own)));
-  own = {41, 1, 4};
-  own.resize(3 + 32 * 41, 0x12345678);
-  images.push_back(save(Stream(BrngSobol, own)));
+  for (const bool sobol : {false, true}) {
+    const std::uint32_t dimensions = sobol ? 41 : 330;
+    Words own = {dimensions, 1, 4};
+    own.resize(3 + 32 * dimensions, 0x12345678);
+    images.push_back(save(Stream(sobol ? BrngSobol : BrngNiederreiter, own)));
+  }
 
   std::mt19937 random;
   int refused = 0, loaded = 0;
