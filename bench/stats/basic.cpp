@@ -25,7 +25,7 @@ constexpr auto byType(auto forDouble, auto forFloat) {
 template <class T>
 const std::string type = byType<T>("double", "float");
 template <class T>
-constexpr SSCompute* basic = byType<T>(_ebodSSBasic, _ebosSSBasic);
+SSCompute* const basic = byType<T>(_ebodSSBasic, _ebosSSBasic);
 
 template <class T>
 struct Data {
