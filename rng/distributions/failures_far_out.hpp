@@ -62,49 +62,59 @@ class Stretch {
   double difference_[order];
 };
 
-// The value of u from `from` on, by Newton's method: a few numbers don't pay for the way there. Its sums have
-// other last digits than those on the way, and a value must not depend on how it is found: the answer is -1
-// where u lies next to a sum.
-inline std::int32_t jumpTo(const FailuresShape& of, double from, double u) {
-  constexpr double doubt = 1e-11;
-  if (of.a > 100) return -1;  // then it isn't far
-  const auto correction = [](double x) {
-    return (1.0 / 12 - 1 / (360 * x * x)) / x;
-  };  // of Stirling's series
-  const double a = of.a, lnQ = std::log1p(-of.p), lnScale = a * std::log(of.p) - std::log(std::tgamma(a + 1));
-  double x = from - 1;
-  for (std::int32_t round = 0; round < 30; ++round) {
-    // The sum up to x is (a + x) q / a times the probability of x, times a series.
-    const double y = x + 1, all = a + y;
-    const double scale = std::exp(lnScale + y * lnQ + (all - 0.5) * std::log1p(a / y) +
-                                  a * (std::log(y) - 1) + correction(all) - correction(y));
-    double series = 1, term = 1;
-    for (double i = 1; term > 1e-17 * series; ++i) series += term *= of.p * (x + a + i) / (a + i);
-    const double sum = scale * series, at = scale * a / (of.q * (a + x)), missing = u - sum;
-    if (std::abs(missing) <= doubt) return -1;
-    if (missing < 0 && missing > doubt - at) return static_cast<std::int32_t>(x);
-    if (missing > 0 && (missing < at * of.stepFrom(x) - doubt || x == largestCount))
-      return static_cast<std::int32_t>(std::min(x + 1, largestCount));
-    // As a function of x^a the sums are nearly straight at first, and then bend down.
-    const double next = x * std::exp(std::log1p(std::max(a * missing / (at * x), -0.9)) / a);
-    x = missing > 0 ? std::max(std::floor(next), x + 1) : std::min(std::ceil(next), x - 1);
-    x = std::clamp(x, from - 1, largestCount);
-  }
-  return -1;
-}
+// A value, its probability, and the sum of those before it
+struct Place {
+  double sum, term, value;
+};
 
-// Values beyond a table of `count` cumulative probabilities. The way there has up to 3500 places. Where not
-// all are remembered, the numbers must ascend.
+// Places without the way there: sums from the series of the incomplete beta function, and gamma functions
+// from Stirling's. Values from 64 on are good to 1e-13, for probabilities p below 0.1.
+class DirectSums {
+ public:
+  // `first` is the probability of 0.
+  DirectSums(const FailuresShape& of, double first)
+      : of_(of), lnQ_(std::log1p(-of.p)), scale_(first / std::tgamma(of.a + 1)) {}
+
+  Place place(double k) const {
+    const double a = of_.a, all = a + k;
+    const double lnGammas = (all - 0.5) * std::log1p(a / k) + (a - 1) * std::log(k) - a;
+    const double scale = scale_ * std::exp(k * lnQ_ + lnGammas + correction(all) - correction(k));
+    double series = 1, term = 1;
+    for (double i = 0; term > 1e-16 * series; ++i) series += term *= of_.p * (all + i) / (a + 1 + i);
+    return {scale * k * series, scale * a, k};
+  }
+
+  // The logarithm of the ratio of u's value to that of a place, as if the powers a of the values were
+  // exponentially distributed. They nearly are.
+  double growth(const Place& from, double u) const {
+    const double share = std::min(of_.p * (u - from.sum) / from.term, 0.99);
+    return std::log1p(std::max(std::log1p(-share) * of_.a / (lnQ_ * from.value), -0.9)) / of_.a;
+  }
+
+ private:
+  static double correction(double x) { return (1.0 / 12 - 1 / (360 * x * x)) / x; }
+
+  const FailuresShape of_;
+  const double lnQ_, scale_;
+};
+
+// Values beyond a table of `count` cumulative probabilities, for a call of n numbers. The way there has up to
+// 3500 places. Where not all are remembered, the numbers must ascend.
 template <std::int32_t most>
 class Beyond {
  public:
-  Beyond(const FailuresShape& of, std::int32_t count, const double* sums) : of_(of) {
+  Beyond(const FailuresShape& of, std::int32_t count, const double* sums, std::int32_t n)
+      : of_(of), first_(sums[0]), jumps_(n <= 100 && of.p < 0.1) {  // else the way pays, or isn't long
     const double last = sums[count - 1] - sums[count - 2];
     places_[0] = {sums[count - 1], last * of.stepFrom(count - 1), double(count)};
   }
 
   std::int32_t operator()(double u) {
     Place last = places_[count_ - 1];
+    if (jumps_ && u >= last.sum && u < 1) {
+      const std::int32_t value = jump(last, u);
+      if (value >= 0) return value;
+    }
     while (u >= last.sum && last.value < largestCount) {
       const Stretch stretch(of_, last.value, last.term);
       const Place next = {last.sum + stretch.sum(stretch.length), stretch.term(stretch.length),
@@ -124,11 +134,27 @@ class Beyond {
   }
 
  private:
-  struct Place {
-    double sum, term, value;  // the sum of all terms before this
-  };
+  // The value of u, or -1 where it is near, or next to a sum: those on the way have other last digits, in any
+  // rounding up to 4e-13 away, and how a value is found must not show.
+  std::int32_t jump(Place at, double u) const {
+    constexpr double doubt = 1e-12;
+    const DirectSums sums(of_, first_);
+    double growth = sums.growth(at, u);
+    if (!(growth > 0.1)) return -1;
+    for (std::int32_t round = 0; round < 10; ++round) {
+      at = sums.place(std::min(std::floor(at.value * std::exp(growth)), largestCount));
+      const double above = u - at.sum, below = at.value < largestCount ? at.term - above : 1;
+      const double inside = std::min(above, below);
+      if (inside > doubt) return static_cast<std::int32_t>(at.value);
+      if (inside > -doubt) return -1;
+      growth = sums.growth(at, u);
+    }
+    return -1;
+  }
 
   const FailuresShape of_;
+  const double first_;
+  const bool jumps_;
   Place places_[most];
   std::int32_t count_ = 1;
 };

@@ -49,11 +49,8 @@ std::int32_t invert(StreamHeader* stream, std::int32_t n, std::int32_t* r, const
                     const Shape& of) {
   const std::int32_t count = Table::count(of), mode = Table::mode(of);
   return inRoom<4096>(n, [&](auto room) {
-    Beyond<room.most> beyond(of, count, table.sums);
-    const auto past = [&](double u) {
-      const std::int32_t value = room.most > Few::most ? -1 : jumpTo(of, count, u);
-      return value < 0 ? beyond(u) : value;
-    };
+    Beyond<room.most> beyond(of, count, table.sums, n);
+    const auto past = [&](double u) { return beyond(u); };
     return count < 128 ? invertSums<128, 2048>(stream, n, r, table.sums, count, mode, past)
                        : invertSums<256, 2048>(stream, n, r, table.sums, count, mode, past);
   });

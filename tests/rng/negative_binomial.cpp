@@ -86,6 +86,33 @@ TEST(NegativeBinomial, FindsValuesBeyondTheTable) {
   }
 }
 
+// Few numbers are found by another way than many. It must not show, not even where one value ends: there the
+// last digits of a sum decide.
+TEST(NegativeBinomial, FindsTheSameValuesOneByOne) {
+  constexpr int count = 500;
+  for (const auto& [a, p] : {std::pair(0.01, 1e-3), {0.5, 1e-5}, {0.5, 1e-8}, {1.0, 1e-5}, {2.0, 0.012}}) {
+    std::vector<double> low(count), high(count);
+    for (int k = 0; k < count; ++k) high[k] = (1 + (low[k] = (k + 0.5) / count)) / 2;
+    const auto last = draw(Chosen::stream(low), count, a, p);
+    for (int round = 0; round < 60; ++round) {
+      std::vector<double> middle(count);
+      for (int k = 0; k < count; ++k) middle[k] = (low[k] + high[k]) / 2;
+      const auto values = draw(Chosen::stream(middle), count, a, p);
+      for (int k = 0; k < count; ++k) (values[k] > last[k] ? high : low)[k] = middle[k];
+    }
+    std::vector<double> u;
+    for (int k = 0; k < count; ++k)
+      for (const double distance : {0.0, 1e-15, 1e-13, 1e-11}) {
+        u.push_back(low[k] - distance);
+        u.push_back(high[k] + distance);
+      }
+    const auto all = draw(Chosen::stream(u), u.size(), a, p);
+    const Stream one = Chosen::stream(u);
+    for (std::size_t k = 0; k < u.size(); ++k)
+      ASSERT_EQ(draw(one, 1, a, p)[0], all[k]) << text(a, p) << ", u " << u[k];
+  }
+}
+
 TEST(NegativeBinomial, TakesEveryUniformNumber) {
   EXPECT_EQ(draw(Chosen::stream({0, 1}), 2, 2, 0.5)[0], 0);
   EXPECT_LT(draw(Chosen::stream({0, 1}), 2, 2, 0.5)[1], 80);
