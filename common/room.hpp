@@ -2,7 +2,7 @@
 #pragma once
 #include "common/memory.hpp"
 
-template <class T>
+template <class T, std::int64_t small = 1024>
 class Room {
  public:
   explicit Room(std::int64_t count) {
@@ -17,7 +17,6 @@ class Room {
   T& operator[](std::int64_t i) const { return data_[i]; }
 
  private:
-  static constexpr std::int64_t small = 1024;
   alignas(64) T own_[small];  // no vector of it lies across two lines of the cache
   Buffer<T> large_;
   T* data_ = own_;

@@ -2,6 +2,7 @@
 // total come close to it; the trials that are missing after some rounds are drawn one by one. (Davis)
 #include <numeric>
 
+#include "common/room.hpp"
 #include "rng/distributions/frame.hpp"
 
 namespace rng {
@@ -74,13 +75,13 @@ std::int32_t _eboiRngMultinomial(std::int32_t, StreamHeader* stream, std::int32_
     std::fill_n(r, std::max(n, 0), trials);
     return 0;
   }
-  const Buffer<double> scratch(3 * std::int64_t{k});  // one for all, which takes half of the time of two
-  if (!scratch) return RngStatusNoMemory;
+  const Room<double, 256> scratch(2 * std::int64_t{k});  // small ones, since threads may have small stacks
+  const Room<std::int32_t, 256> more(k);
+  if (!scratch || !more) return RngStatusNoMemory;
   double *const means = scratch.data(), *const sums = means + k;
-  auto* const more = reinterpret_cast<std::int32_t*>(sums + k);
   std::partial_sum(p, p + k, sums);
   std::int32_t status = 0;
   for (std::int32_t j = 0; j < n && status >= 0; ++j)
-    status = drawRow(stream, r + std::int64_t{j} * k, trials, k, p, sums, more, means);
+    status = drawRow(stream, r + std::int64_t{j} * k, trials, k, p, sums, more.data(), means);
   return status;
 }
