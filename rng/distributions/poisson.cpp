@@ -327,9 +327,10 @@ std::int32_t ofLargeMean(StreamHeader* stream, std::int32_t n, std::int32_t* r, 
 }
 
 std::int32_t byNormal(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda) {
-  if (!(lambda >= 1)) return ofSmallMean(stream, n, r, lambda);
   return quietly(n, [=](std::int32_t n) {
-    return lambda < 100 ? ofMiddleMean(stream, n, r, lambda) : ofLargeMean(stream, n, r, lambda);
+    return !(lambda >= 1) ? ofSmallMean(stream, n, r, lambda)
+           : lambda < 100 ? ofMiddleMean(stream, n, r, lambda)
+                          : ofLargeMean(stream, n, r, lambda);
   });
 }
 

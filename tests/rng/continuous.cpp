@@ -223,12 +223,18 @@ TEST(Distributions, LeaveTheThreadAsItWas) {
   _arqSetMode(mode);
 }
 
-// Callers may have exceptions trap. These floats are made from doubles, some of which are too small for them.
-TEST(Beta, HidesUnderflows) {
+// Callers may have exceptions trap.
+TEST(Distributions, HideUnderflows) {
+  const Stream stream(BrngMT19937, {1});
+  const auto underflows = [](auto draw) {
+    std::feclearexcept(FE_ALL_EXCEPT);
+    EXPECT_EQ(draw(), 0);
+    return std::fetestexcept(FE_UNDERFLOW) != 0;
+  };
   std::vector<float> r(10000);
-  std::feclearexcept(FE_ALL_EXCEPT);
-  ASSERT_EQ(_ebosRngBeta(0, Stream(BrngMT19937, {1}), 10000, r.data(), 0.1, 4096, 0, 1), 0);
-  EXPECT_EQ(std::fetestexcept(FE_UNDERFLOW), 0);
+  std::int32_t count;
+  EXPECT_FALSE(underflows([&] { return _ebosRngBeta(0, stream, 10000, r.data(), 0.1, 4096, 0, 1); }));
+  EXPECT_FALSE(underflows([&] { return _eboiRngPoisson(1, stream, 1, &count, 1e-100); }));
 }
 
 TEST(Distributions, CallWhatAProgramPutsIntoTheTables) {
