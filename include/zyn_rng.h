@@ -105,6 +105,8 @@ enum BrngId {
   BrngHardware = 0xE00000,
   BrngARS5 = 0xF00000,
   BrngPhilox4x32x10 = 0x1000000
+  /* The next ids are those of programs' own generators. A new one here would take that of a program's first,
+     whose saved streams might then go on with other numbers: it belongs in a new major version. */
 };
 
 /* The caller's own data for a quasi-random generator: the number of dimensions, 1, one of these kinds, and
@@ -166,8 +168,9 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 #define RNG_ACCURATE_BIT 0x40000000
 
 /* Parameters outside of a distribution's range may give any numbers, or RngStatusBadArgument. The method is 0
-   where none is named. For an n of 0 or less nothing happens. Most calls for ten numbers take two to
-   six times as long as one for a single number.
+   where none is named. For an n of 0 or less nothing happens. Ask for many numbers at once: ten mostly take
+   two to five times as long as a single one. Multinomial rows gain little, and so do negative binomial numbers
+   that are spread over hundreds of values.
 
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
    accepted. Quasi-random streams suit only those that take one uniform number each; others join components of
@@ -328,7 +331,8 @@ struct BrngProperties {
 extern BrngProperties __RegBrngs[281];    /* by the older ids */
 extern BrngProperties __RegBrngsNew[512]; /* by (id >> 20) - 1; __eboGetNumRegBrngs() are in use */
 
-/* Adds a generator and returns its id. */
+/* Adds a generator and returns its id, the next one. Saved streams find their generator by it: a program that
+   adds several must always do so in the same order. */
 int32_t __eboRegisterBrng(const BrngProperties* properties);
 int32_t __eboGetNumRegBrngs(void);
 int32_t __eboGetBrngProperties(int32_t id, BrngProperties* properties);
