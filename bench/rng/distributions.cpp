@@ -189,4 +189,7 @@ BENCH(FewNumbers) {
                   GSL(gsl_ran_binomial(g, 0.3, 20)), std::binomial_distribution<Int>(20, 0.3));
   compareFew<Int>("binomial 1000 0.3", OURS(Int, _eboiRngBinomial(0, s, n, r, 1000, 0.3)),
                   GSL(gsl_ran_binomial(g, 0.3, 1000)), std::binomial_distribution<Int>(1000, 0.3));
+  compareFew<Int>("negative binomial 1 0.001", OURS(Int, _eboiRngNegbinomial(0, s, n, r, 1, 0.001)),
+                  GSL(gsl_ran_negative_binomial(g, 0.001, 1)),
+                  std::negative_binomial_distribution<Int>(1, 0.001));
 }
