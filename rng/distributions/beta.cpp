@@ -171,22 +171,25 @@ void stretch(std::int32_t n, T* r, T a, T beta, bool isMirrored) {
   });
 }
 template <class T>
+std::int32_t stretched(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T beta) {
+  const std::int32_t status = standard(stream, n, r, p, q);
+  if (status >= 0) stretch(n, r, a, beta, p == 1 || (p > 1 && q < 1));
+  return status;
+}
+template <class T>
 std::int32_t beta(StreamHeader* stream, std::int32_t n, T* r, T p, T q, T a, T beta) {
-  return quietly(answerSingularity<T>, n, [=](std::int32_t n) {
-    const std::int32_t status = standard(stream, n, r, p, q);
-    if (status >= 0) stretch(n, r, a, beta, p == 1 || (p > 1 && q < 1));
-    return status;
-  });
+  return quietly(answerSingularity<T>, n,
+                 [=](std::int32_t n) { return stretched(stream, n, r, p, q, a, beta); });
 }
 
 // Large shapes multiply the errors of logarithms: in floats, shares are visibly wrong from about 10000 on.
 constexpr float inFloats = 4096;
 std::int32_t betaOfLargeShapes(StreamHeader* stream, std::int32_t n, float* r, float p, float q, float a,
                                float scale) {
-  return quietly(n, [=](std::int32_t n) {  // floats may underflow where doubles don't
+  return quietly(answerSingularity<double>, n, [=](std::int32_t n) {
     return inParts<block>(n, [&](std::int64_t start, auto m) {
       double x[m.most];
-      const std::int32_t status = beta<double>(stream, m, x, p, q, a, scale);
+      const std::int32_t status = stretched<double>(stream, m, x, p, q, a, scale);
       if (status >= 0) std::transform(x, x + m, r + start, [](double v) { return static_cast<float>(v); });
       return status;
     });
