@@ -118,6 +118,7 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
     for (std::int64_t j = 0; j <= k; ++j)
       columnA[j] += (columnA != columnB ? columnB[j] : 0) + (meanB[j] - meanA[j]) * scaled;
   }
+#pragma GCC ivdep  // All arrays stand apart, so that vectors serve.
   for (std::int64_t j = 0; j < a.size; ++j) {
     const T d = meanB[j] - meanA[j], square = both * d * d;
     T &s2 = a.moments[central2][j], &s3 = a.moments[central3][j], &s4 = a.moments[central4][j];
@@ -126,15 +127,22 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
                      4 * (u * s3b - v * s3));
     s3 += s3b + d * (square * (u - v) + 3 * (u * s2b - v * s2));
     s2 += s2b + square;
-    for (int kind = givenMean; kind < central2; ++kind) {
-      T& moment = a.moments[kind][j];
-      const T other = b.moments[kind][j];
-      // u and v are rounded, so that a sum of both parts would drift. The heavier side moves, by little: from
-      // a far moment of the other one no digits would be left. An infinity has no difference.
-      const T merged = wa < wb ? other + u * (moment - other) : moment + v * (other - moment);
-      if (moment != other) moment = std::isfinite(merged) ? merged : u * moment + v * other;
-    }
   }
+  // u and v are rounded, so that a sum of both parts would drift. Instead a's moment moves towards b's, or
+  // b's towards a's if b is much heavier: starting from a far moment of a, no digits of b would be left. An
+  // infinity has no difference.
+  const bool fromB = 2 * wa < wb;
+  const T part = fromB ? u : v;
+  for (int kind = givenMean; kind < central2; ++kind)
+    for (std::int64_t j = 0; j < a.size; j += lanes<T>) {
+      Vector<T> moment, other;
+      load(a.moments[kind] + j, moment);
+      load(b.moments[kind] + j, other);
+      const Vector<T> from = fromB ? other : moment, to = fromB ? moment : other,
+                      merged = from + part * (to - from), sum = u * moment + v * other,
+                      joined = merged - merged == 0 ? merged : sum;
+      store(a.moments[kind] + j, moment == other ? moment : joined);
+    }
   a.weight() = wa + wb;
   a.squares() += b.squares();
 }
