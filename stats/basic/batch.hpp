@@ -118,7 +118,8 @@ class Batch {
                                   T* scratch) const {
     const T weight = running.weight();
     const bool given = method_ == SSMethodGivenMean;
-    const PowerSums<T> sums(together_, end - first, weights_ ? weights_ + first : nullptr, scratch);
+    const PowerSums<T> sums(together_, end - first, weights_ ? weights_ + first : nullptr, scratch,
+                            raw_ > given && central_);
     for (std::int64_t left = 0; left < x_.p; left += together_) {
       const T* const values = &x_(left, first);
       const auto moment = [&](int kind, std::int64_t j) -> T& { return running.moments[kind][left + j]; };

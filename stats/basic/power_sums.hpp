@@ -18,17 +18,21 @@ class PowerSums {
   static constexpr int width = Running<T>::width;
   // Also enough for the sums of the weights themselves
   static std::int64_t scratch(std::int64_t p, std::int64_t n, bool weighted) {
-    return 5 * std::max(size(1, n), size(p, n)) + (weighted && p > 1 && !isSingle(p) ? n * p + width : 0);
+    return 5 * std::max(size(1, n), size(p, n)) + (weighted && spreads(p) ? n * p + width : 0);
   }
 
-  // Of n observations with these weights, if any
-  PowerSums(std::int64_t p, std::int64_t n, const T* weights, T* scratch)
+  // Of n observations with these weights, if any. `again`: sums are to be taken more than once.
+  PowerSums(std::int64_t p, std::int64_t n, const T* weights, T* scratch, bool again = false)
       : p_(p),
         n_(n),
         size_(size(p, n)),
         sums_(scratch),
         points_(sums_ + 4 * size_),
-        weights_(weights && p > 1 && !isSingle(p) ? spread(weights, points_ + size_) : weights) {}
+        spread_(points_ + size_),
+        weights_(weights),
+        isSpread_(again && weights && spreads(p)) {
+    if (isSpread_) spread(0, n);
+  }
 
   // Of w d^k for k = 1 .. order, to be read by sum(k, j). d are the deviations from `points`, null for zeros.
   void take(int order, const T* x, const T* points) const {
@@ -51,8 +55,11 @@ class PowerSums {
 
  private:
   const std::int64_t p_, n_, size_;  // of a row
-  T *const sums_, *const points_;
+  T *const sums_, *const points_, *const spread_;
   const T* const weights_;
+  // Whether all weights are spread at once, which takes less time for several sums. For one it is done a part
+  // at a time, which stays in the first cache.
+  const bool isSpread_;
 
   // Values that stay in the first cache while vector after vector runs down their rows
   static constexpr std::int64_t piece = 1024;
@@ -60,6 +67,8 @@ class PowerSums {
   static constexpr std::int64_t longRow = 4 * width;
   // Whether a row holds one observation
   static bool isSingle(std::int64_t p) { return p >= 16; }
+  // Whether each value needs a weight of its own
+  static bool spreads(std::int64_t p) { return p > 1 && !isSingle(p); }
   static std::int64_t size(std::int64_t p, std::int64_t n) {
     return isSingle(p) ? Running<T>::room(p) : p == 1 && n >= 4096 ? longRow : width * p;
   }
@@ -74,8 +83,7 @@ class PowerSums {
     const std::int64_t most = std::max<std::int64_t>(4, piece / size) * each;
     for (std::int64_t i = 0, count; i < end; i += count) {
       count = std::min(most, end - i);
-      const T* const w = weights_ ? weights_ + (single ? i : i * p) : nullptr;
-      addRows<order, bytes>({x + i * p, w, count / each, each * p, single}, size);
+      addRows<order, bytes>({x + i * p, weights(i, count), count / each, each * p, single}, size);
     }
     // Adds what is too little for a row. Without __restrict each array might be part of another, and g++
     // would find no vectors.
@@ -87,18 +95,26 @@ class PowerSums {
         for (int k = 0; k < order; ++k, power *= d) sums[k * size + i] += power;
       }
     };
-    addRest(x + end * p, weights_ ? weights_ + (single ? end : end * p) : nullptr, points_, sums_);
+    addRest(x + end * p, weights(end, n_ - end), points_, sums_);
     for (int k = 0; k < order; ++k)
       for (std::int64_t half = size / 2; half >= p; half /= 2)
         for (std::int64_t lane = 0; lane < half; ++lane)
           sums_[k * size + lane] += sums_[k * size + lane + half];
   }
 
+  // Of observations from number `first` on, as rows need them
+  const T* weights(std::int64_t first, std::int64_t count) const {
+    if (!weights_) return nullptr;
+    if (!spreads(p_)) return weights_ + first;
+    return isSpread_ ? spread_ + first * p_ : spread(first, count);
+  }
   // Each weight p times. A vector that reaches beyond its observation is overwritten there by the next one.
-  const T* spread(const T* weights, T* place) const {
-    const auto with = [&](auto end) __attribute__((always_inline)) {
-      for (std::int64_t i = 0; i < n_; ++i)
-        for (std::int64_t j = 0; j < end; j += lanes<T>) store(place + i * p_ + j, broadcast(weights[i]));
+  const T* spread(std::int64_t first, std::int64_t count) const {
+    // The lambda has copies, which no store can change.
+    const auto with = [ count, p = p_, weights = weights_ + first, place = spread_ ](auto end)
+        __attribute__((always_inline)) {
+      for (std::int64_t i = 0; i < count; ++i)
+        for (std::int64_t j = 0; j < end; j += lanes<T>) store(place + i * p + j, broadcast(weights[i]));
     };
     if (p_ <= lanes<T>)  // a loop for each weight would take as long as its vectors
       with(std::integral_constant<std::int64_t, lanes<T>>());
@@ -106,7 +122,7 @@ class PowerSums {
       with(std::integral_constant<std::int64_t, 2 * lanes<T>>());
     else
       with(p_);
-    return place;
+    return spread_;
   }
 
   struct Rows {
@@ -127,13 +143,12 @@ class PowerSums {
   [[gnu::always_inline]] void addStrip(const Rows& rows, std::int64_t size, std::int64_t first) const {
     typedef T V __attribute__((vector_size(bytes)));
     constexpr int lanes = bytes / sizeof(T);
-    V sums[order][vectors] = {}, points[vectors];
+    V sums[order][vectors], points[vectors];
     const auto each = [&](auto use) __attribute__((always_inline)) {
       for (int k = 0; k < order; ++k)
         for (int v = 0; v < vectors; ++v) use(sums[k][v], sums_ + k * size + first + v * lanes);
     };
-    // Where a variable has a single sum, floats keep more digits if these rows have one of their own.
-    if (!rows.single) each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
+    each([](V& sum, const T* place) { std::memcpy(&sum, place, bytes); });
     std::memcpy(points, points_ + first, sizeof points);
     const T* x = rows.x + first;
     for (std::int64_t i = 0; i < rows.count; ++i, x += rows.step)
@@ -151,12 +166,7 @@ class PowerSums {
         }
         for (int k = 0; k < order; ++k, power *= d) sums[k][v] += power;
       }
-    each([&](V& sum, T* place) {
-      V before;
-      std::memcpy(&before, place, bytes);
-      if (rows.single) sum += before;
-      std::memcpy(place, &sum, bytes);
-    });
+    each([](const V& sum, T* place) { std::memcpy(place, &sum, bytes); });
   }
 };
 
