@@ -53,7 +53,8 @@ class Batch {
   // Takes observations into a state that has none yet, but for the recurrence, which goes on with any. That
   // serves few observations, whose digits it keeps, and those whose sums overflow.
   void fold(std::int64_t first, std::int64_t end, const Running<T>& running, T* scratch) const {
-    while (weights_ && first < end && weights_[first] == 0) ++first;
+    // Subnormal weights are none, either: nothing could be divided by them.
+    while (weights_ && first < end && std::fabs(weights_[first]) < std::numeric_limits<T>::min()) ++first;
     if (first == end) return;
     const bool many = isMany(end - first), onePass = method_ == SSMethodOnePass;
     if (onePass && !many) return follow_(x_, weights_, first, end, running, scratch);

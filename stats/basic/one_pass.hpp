@@ -13,7 +13,6 @@
 #pragma once
 #include <array>
 #include <cmath>
-#include <limits>
 
 #include "stats/basic/products.hpp"
 
@@ -40,10 +39,9 @@ struct Coefficients {
     } else {
       for (int i = 0; i < rows; ++i) {
         // V a, rounded, may be less than 1. An observation that doesn't count joins one of weight 1 instead,
-        // or the means would shrink each time. A subnormal weight, whose reciprocal may overflow, is none.
-        const bool counts = !(std::abs(w[i]) < std::numeric_limits<T>::min());
-        before[i] = counts ? weight : 1;
-        weight += counts ? w[i] : 0;
+        // or the means would shrink each time.
+        before[i] = w[i] == 0 ? 1 : weight;
+        weight += w[i];
         squares += w[i] * w[i];
       }
     }
@@ -58,8 +56,15 @@ struct Coefficients {
       k4[i] = -4 * u;
       k6[i] = 6 * u * u;
       c3[i] = u * a[i] * v * difference;
-      c4[i] = u * v * (b[i] * b[i] - (b[i] - u) * u);  // no square of a weight, which might overflow
+      c4[i] = a[i] * a[i] * u * v * (v * v - difference * w[i]);
     }
+    // The same without squares of weights, where they have no place in T
+    const auto hasSquare = [](T sum) { return std::isfinite(sum * sum) && std::isfinite(1 / (sum * sum)); };
+    if (all && weights && !(hasSquare(before[0] + w[0]) && hasSquare(weight)))
+      for (int i = 0; i < rows; ++i) {
+        const T u = w[i] * a[i];
+        c4[i] = u * before[i] * (b[i] * b[i] - (b[i] - u) * u);
+      }
   }
 };
 

@@ -212,17 +212,43 @@ TYPED_TEST(Units, EqualValues) {
       }
 }
 
-// Long data are put together from pieces, whose weights may have no fourth power.
-TYPED_TEST(Units, FourthMomentsOfManyWithHugeAndTinyWeights) {
+// Weights may have no square, and those of the pieces that long data are put together from no fourth power.
+TYPED_TEST(Units, FourthMomentsWithHugeAndTinyWeights) {
   using T = TypeParam;
-  for (const double weight : {1.0, this->isDouble ? 1e150 : 1e14, this->isDouble ? 1e-150 : 1e-16}) {
-    StatsTask<T> data(1, 20000, SSStorageRows, [](auto, auto i) { return i % 4 ? 0 : 4; });
-    data.weights.assign(data.n, weight);
-    for (int id = SSParamMean; id <= SSParamCentralMoment4; ++id) data[id];
-    ASSERT_EQ(data.basic(SSEstimateCentralMoment3 | SSEstimateCentralMoment4, SSMethodOnePass), 0);
-    EXPECT_NEAR(data[SSParamCentralMoment3][0], 6, 100 * this->near) << weight;
-    EXPECT_NEAR(data[SSParamCentralMoment4][0], 21, 100 * this->near) << weight;
-  }
+  for (const std::int64_t n : {20, 20000})
+    for (const double weight : this->isDouble ? std::vector{1.0, 1e150, 1e-150, 1e200, 1e-200}
+                                              : std::vector{1.0, 1e14, 1e-16, 1e22, 1e-25}) {
+      StatsTask<T> data(1, n, SSStorageRows, [](auto, auto i) { return i % 4 ? 0 : 4; });
+      data.weights.assign(n, weight);
+      for (int id = SSParamMean; id <= SSParamCentralMoment4; ++id) data[id];
+      ASSERT_EQ(data.basic(SSEstimateCentralMoment3 | SSEstimateCentralMoment4, SSMethodOnePass), 0);
+      EXPECT_NEAR(data[SSParamCentralMoment3][0], 6, 100 * this->near) << n << " of weight " << weight;
+      EXPECT_NEAR(data[SSParamCentralMoment4][0], 21, 100 * this->near) << n << " of weight " << weight;
+    }
+}
+
+// A mixture model gives far observations such weights: before the others, or alone, they are like none.
+TYPED_TEST(Units, SubnormalWeights) {
+  using T = TypeParam;
+  for (const std::int64_t p : {1, 3, 20})
+    for (const std::int64_t n : {4, 150, 3000})
+      for (const auto method : {SSMethodOnePass, SSMethodRawMoments})
+        for (const std::int64_t subnormal : {n / 2, n}) {
+          SCOPED_TRACE(testing::Message() << subnormal << " of " << n << " x " << p << ", method " << method);
+          StatsTask<T> data(p, n, SSStorageColumns, [](auto j, auto i) { return 3 + (i * i + j) % 7; });
+          data.weights.assign(n, 1);
+          for (int id = SSParamMean; id <= SSParamCentralMoment4; ++id) data[id];
+          data.integer(SSParamCovarianceStorage) = SSMatrixFull;
+          data.array(SSParamCovariance, p * p);
+          std::vector<T> results[2];
+          for (const T weight : {T(0), std::numeric_limits<T>::min() / 1024}) {
+            std::fill_n(data.weights.begin(), subnormal, weight);
+            ASSERT_EQ(data.basic(SSEstimateCentralMoment2 | SSEstimateCovariance, method), 0);
+            for (const int id : {SSParamMean, SSParamCentralMoment2, SSParamCovariance})
+              results[weight > 0].insert(results[weight > 0].end(), data[id].begin(), data[id].end());
+          }
+          EXPECT_EQ(results[1], results[0]);
+        }
 }
 
 // All forms of an estimate that the task has arrays for go on from block to block.
