@@ -101,8 +101,9 @@ class WeightedQuantile {
       inside -= equal;
       left_ = next;
     }
-    if (std::is_sorted(x_ + left_, x_ + right_)) return;  // as the classes of a table are
-    right_ - left_ > few ? std::sort(x_ + left_, x_ + right_) : sortFew(x_ + left_, right_ - left_);
+    const std::int64_t count = right_ - left_;
+    if (count > few / 2 && std::is_sorted(x_ + left_, x_ + right_)) return;  // fewer take no longer to sort
+    count > few ? std::sort(x_ + left_, x_ + right_) : sortFew(x_ + left_, count);
   }
 
   // Equal values can be many, and a first one that doesn't reach the target will do.
