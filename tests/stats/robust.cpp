@@ -181,7 +181,9 @@ TYPED_TEST(Robust, FewDifferentValues) {
   auto& covariance = data.array(SSParamRobustCovariance, 9);
   data[SSParamRobustMean];
   data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+  feclearexcept(FE_ALL_EXCEPT);
   ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+  EXPECT_FALSE(fetestexcept(FE_UNDERFLOW));  // for which the caller may have set a trap
   ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
   for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i % 50 != 7) << i;
   EXPECT_EQ(covariance[8], 0);
