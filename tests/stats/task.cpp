@@ -45,14 +45,9 @@ TEST(StatsTask, IntegerWidth) {
   }
 }
 
-TEST(StatsTask, EachParameterHasOneEditor) {
+TEST(StatsTask, EditorsTellWhatIsMissing) {
   SSTask* task;
   ASSERT_EQ(__ebodSSNewTask(&task, &four, nullptr, nullptr, nullptr, nullptr, nullptr, 1), 0);
-  for (std::int64_t id = -1; id <= 81; ++id) {
-    const int integers = __eboiSSEditTask(task, id, &four), reals = __ebodSSEditTask(task, id, values);
-    EXPECT_EQ((integers == 0) + (reals == 0), id >= 1 && id <= 79) << id;
-    EXPECT_EQ(integers + reals, (id >= 1 && id <= 79 ? 1 : 2) * SSStatusBadParam) << id;
-  }
   const struct {
     int id, missing;
   } reals[] = {{SSParamObservations, SSStatusNoObservations},

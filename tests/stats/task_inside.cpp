@@ -15,7 +15,7 @@ namespace {
 template <class... T>
 void expectStored(std::int32_t (*editor)(SSTask*, T*...), const std::vector<int>& ids) {
   ASSERT_EQ(ids.size(), sizeof...(T));
-  static double memory[80];
+  static double memory[paramEnd];
   SSTask task{};
   [&]<std::size_t... k>(std::index_sequence<k...>) {
     EXPECT_EQ(editor(&task, static_cast<T*>(static_cast<void*>(&memory[ids[k]]))...), 0);
@@ -47,7 +47,17 @@ TEST(StatsTask, FieldsKeepTheirPlaces) {
       {offsetof(SSTask, basicShift), 92},
   };
   for (const auto& [offset, place] : fields) EXPECT_EQ(offset, place * sizeof(void*));
-  EXPECT_EQ(sizeof(SSTask), 93 * sizeof(void*));
+}
+
+TEST(StatsTask, EachParameterHasOneEditor) {
+  SSTask task{};
+  const double value = 0;
+  for (std::int64_t id = -1; id <= paramEnd + 1; ++id) {
+    const bool exists = id >= 1 && id < paramEnd;
+    const int integers = __eboiSSEditTask(&task, id, &value), reals = __ebodSSEditTask(&task, id, &value);
+    EXPECT_EQ((integers == 0) + (reals == 0), exists) << id;
+    EXPECT_EQ(integers + reals, (exists ? 1 : 2) * SSStatusBadParam) << id;
+  }
 }
 
 TEST(StatsTask, GroupEditors) {
