@@ -264,6 +264,7 @@ double polynomial(double t, const double* c, std::int32_t count) {
 }
 
 std::int32_t ofSmallMean(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda) {
+  // Of e^lambda up to 1
   static constexpr double exponential[] = {0.9999999978976929,    1.000000235204182,    0.49999555884885266,
                                            0.16669916415448055,   0.0415487961378904,   0.008565930750590653,
                                            0.0011369805324212754, 0.0003351641595394528};
@@ -295,6 +296,7 @@ std::int32_t ofMiddleMean(StreamHeader* stream, std::int32_t n, std::int32_t* r,
 }
 
 std::int32_t ofLargeMean(StreamHeader* stream, std::int32_t n, std::int32_t* r, double lambda) {
+  // Fitted to the quantiles in powers of 1 / lambda: the distribution function errs by some 1e-4.
   const double m = 1 / lambda;
   const double meanShift[] = {-0.6666957198, -0.01941020862, -0.001288719308, 0.001645153709};
   const double varianceShift[] = {-0.05580667628, -0.000975814817, -0.005534854444, 0.00519830812};

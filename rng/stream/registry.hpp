@@ -20,7 +20,7 @@ struct Routines {
   { __eboBRng##name##InitStream, __ebosBRng##name, __ebodBRng##name, __eboiBRng##name }
 
 struct Traits {
-  std::int32_t seedCount;
+  std::int32_t seedCount;  // about how many numbers make the state; only callers read it
   bool includesZero = true;
   std::int32_t wordSize = 4, bits = 32;  // as in BrngProperties
   bool hasRandomBits = false;            // the upper 32 of them, or all; for _eboiRngUniformBits32

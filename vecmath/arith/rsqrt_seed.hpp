@@ -16,7 +16,7 @@ inline F64 rsqrtSeed(F64 x) {
   return (F64)((U64)widenLow(rsqrtEstimate(floats)) + (512ull << 52) - power);
 }
 
-// ((1 - e)^(-1/2) - 1) / e, for e = 1 - x y0^2
+// ((1 - e)^(-1/2) - 1) / e, for e = 1 - x y0^2. Estimates are good to 1.5 * 2^-12, so that |e| < 2^-10.4.
 inline F64 rsqrtSeries(F64 e) {
   return horner(e, 0.49999999999997785, 0.37500000000001366, 0.31250016501874495, 0.27343754675366555);
 }

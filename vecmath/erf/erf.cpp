@@ -57,6 +57,7 @@ V pointOrZero(const Around<V, isFloat<V> ? 256 : 128>& a) {
   constexpr typename Lanes<V>::Element bound = isFloat<V> ? 3.5 / 256 : 3.5 / 128;
   return masked(a.z >= constant<bound>, a.node.at);
 }
+// In high accuracy the tables hold e^-r² alone, and `series` is 2/sqrt(pi) (1 - r d + ...) - 1.
 struct ErfFloatHA : Kernel {
   static void eval(F32 x, F32& y) {
     const Around<F32, 256> a(x);

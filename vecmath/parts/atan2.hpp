@@ -180,7 +180,7 @@ inline I32 atan2HA(F32 y, F32 x, F32& r) {
   const F32 t = narrow(near.t[0], near.t[1]);
   const F32 rest = narrow(near.t[0] - widenLow(t), near.t[1] - widenHigh(t));
   const F32 s = t * t, s2 = s * s;
-  const F32 series =
+  const F32 series =  // atan t - t for |t| <= 3/8
       t *
       (s * (horner<-0x1.5554d8p-2f, -0x1.1e9c9cp-3f>(s2) + s * horner<0x1.995476p-3f, 0x1.5c2652p-4f>(s2)));
   // pi = 0x1.921fcp1 - 0x1.5777a6p-20

@@ -15,7 +15,7 @@
 namespace vecmath {
 
 template <class V>
-struct Circle;  // points at equal angles, the first at 0
+struct Circle;  // points at equal angles, the first at 0; |r| is at most pi / points
 template <>
 struct Circle<F32> {
   static constexpr auto& rows = circleFloat;
