@@ -17,9 +17,10 @@ bool areProbabilities(std::int32_t k, const double* p) {
   return sum >= 0.999 && sum <= 1.001;
 }
 
-// Counts `trials` of them in `row`, each by one uniform number.
-std::int32_t drawOneByOne(StreamHeader* stream, std::int32_t trials, std::int32_t* row, std::int32_t k,
-                          const double* sums) {
+// Counts `trials` of them in `row`, each by one uniform number. Not inline: its numbers would stay on the
+// stack beside those of the Poisson routine.
+[[gnu::noinline]] std::int32_t drawOneByOne(StreamHeader* stream, std::int32_t trials, std::int32_t* row,
+                                            std::int32_t k, const double* sums) {
   // Numbers beyond all sums count in the last category that has a probability.
   const std::int32_t last = std::lower_bound(sums, sums + k, sums[k - 1]) - sums;
   const std::int32_t first = std::upper_bound(sums, sums + k, 0.0) - sums;
