@@ -138,9 +138,9 @@ void merge(const Running<T>& a, const Running<T>& b, bool givenMean) {
       Vector<T> moment, other;
       load(a.moments[kind] + j, moment);
       load(b.moments[kind] + j, other);
-      const Vector<T> from = fromB ? other : moment, to = fromB ? moment : other,
-                      merged = from + part * (to - from), sum = u * moment + v * other,
-                      joined = merged - merged == 0 ? merged : sum;
+      const Vector<T> from = fromB ? other : moment, to = fromB ? moment : other, way = to - from;
+      const auto endless = abs(way) == std::numeric_limits<T>::infinity();
+      const Vector<T> joined = endless ? u * moment + v * other : from + part * (endless ? 0 : way);
       store(a.moments[kind] + j, moment == other ? moment : joined);
     }
   a.weight() = wa + wb;

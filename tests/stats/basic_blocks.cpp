@@ -1,5 +1,6 @@
 // Observations in blocks, estimates from sums, matrix storages and threads: the same results by other ways.
 #include <algorithm>
+#include <cfenv>
 #include <cmath>
 #include <random>
 
@@ -168,6 +169,26 @@ TEST(StatsBlocks, FirstOneFarOut) {
     EXPECT_FLOAT_EQ(t[SSParamMean][0], (3000 * weight + 500) / (1000 + weight));
     EXPECT_FLOAT_EQ(t[SSParamRawMoment4][0], (81e12f * weight + 500) / (1000 + weight));
   }
+}
+
+// An infinity makes the mean infinite, whichever block it is in. When it comes in the last one, nothing takes
+// a trap for invalid operations.
+TEST(StatsBlocks, Infinity) {
+  for (const std::int64_t n : {10, 10000})
+    for (const int infinite : {0, 1, 2})
+      for (const auto method : {SSMethodOnePass, SSMethodRawMoments}) {
+        SCOPED_TRACE(testing::Message() << n << " in block " << infinite << ", method " << method);
+        StatsTask<double> t(1, n, SSStorageRows, [](auto, auto i) { return i % 7; });
+        t.array(SSParamWeightSums, 2) = {0, 0};
+        t[SSParamMean];
+        feclearexcept(FE_ALL_EXCEPT);
+        for (int block = 0; block < 3; ++block) {
+          t.x[n - 1] = block == infinite ? INFINITY : 1;
+          ASSERT_EQ(t.basic(SSEstimateMean, method), 0);
+        }
+        EXPECT_EQ(t[SSParamMean][0], INFINITY);
+        if (infinite == 2) EXPECT_FALSE(fetestexcept(FE_INVALID));
+      }
 }
 
 // Observations that don't count move no mean either.
