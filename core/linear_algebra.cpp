@@ -4,6 +4,7 @@
 // It takes integers of 32 bits and, after the last argument, the length of each character argument.
 // The names for calls from within threads are the same routines: the library we install starts none.
 #include <dlfcn.h>
+#include <immintrin.h>
 #include <pthread.h>
 
 #include <atomic>
@@ -144,11 +145,24 @@ void multiplyPacked(Routine& unpack, Routine& trmm, Routine& tpmv, Letter side, 
   }
 }
 
+// What is next to nothing may vanish on the way to eigenvalues. That is no error, and the caller may have set
+// a trap for it.
+class QuietUnderflow {
+ public:
+  QuietUnderflow() { _mm_setcsr(before_ | _MM_MASK_UNDERFLOW); }
+  ~QuietUnderflow() { _mm_setcsr((_mm_getcsr() & ~bits) | (before_ & bits)); }
+
+ private:
+  static constexpr unsigned bits = _MM_MASK_UNDERFLOW | _MM_EXCEPT_UNDERFLOW;
+  const unsigned before_ = _mm_getcsr();
+};
+
 // Divide and conquer finds the vectors of large matrices several times as fast, with more memory than callers
 // bring along.
 template <class T>
 void findEigenvalues(Routine& syevd, Routine& syev, Letter jobz, Letter uplo, Size n, T* a, Size lda, T* w,
                      T* work, Size lwork, std::int64_t* info) {
+  const QuietUnderflow quiet;
   const std::int64_t order = *n, size = 1 + 6 * order + 2 * order * order, integerSize = 3 + 5 * order;
   constexpr std::int64_t few = 50, many = 30000;  // beyond, sizes are no short integers
   if (*jobz == 'V' && order > few && order < many) {

@@ -181,12 +181,23 @@ TYPED_TEST(Robust, FewDifferentValues) {
   auto& covariance = data.array(SSParamRobustCovariance, 9);
   data[SSParamRobustMean];
   data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
-  feclearexcept(FE_ALL_EXCEPT);
   ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
-  EXPECT_FALSE(fetestexcept(FE_UNDERFLOW));  // for which the caller may have set a trap
   ASSERT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance), 0);
   for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i % 50 != 7) << i;
   EXPECT_EQ(covariance[8], 0);
+}
+
+// The caller may have set a trap for underflows.
+TYPED_TEST(Robust, OutliersAmongAnswersAreFoundWithoutUnderflow) {
+  using T = TypeParam;
+  std::mt19937 random(1);
+  for (int set = 0; set < 100; ++set) {
+    StatsTask<T> data(1 + set % 8, 200, SSStorageRows, [&](auto, auto) { return 1 + random() % 5; });
+    data.array(SSParamOutlierWeights, data.n);
+    feclearexcept(FE_ALL_EXCEPT);
+    ASSERT_EQ(data.call(_ebodSSOutliersDetection, _ebosSSOutliersDetection, 0, SSMethodOutliersDetection), 0);
+    EXPECT_FALSE(fetestexcept(FE_UNDERFLOW)) << set;
+  }
 }
 
 // Of answers that are as close to the middle as others the first ones have no priority, nor have those that
