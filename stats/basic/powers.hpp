@@ -21,6 +21,8 @@ template <int raw, int central, class T>
           V sums[kinds][count] = {}, mean[count] = {};
           for (int k = 0; central && k < count; ++k)
             load(running.moments[moment::mean] + j + k * lanes<T>, mean[k]);
+// Two at a time: a shorter loop takes up to half as long again in some places of memory.
+#pragma GCC unroll 2
           for (std::int64_t i = first; i < next; ++i)
             for (int k = 0; k < count; ++k) {
               V v;
