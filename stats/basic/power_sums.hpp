@@ -65,8 +65,9 @@ class PowerSums {
   static constexpr std::int64_t piece = 1024;
   // Many sums of a single variable would wait for each other in a row of one vector.
   static constexpr std::int64_t longRow = 4 * width;
-  // Whether a row holds one observation
-  static bool isSingle(std::int64_t p) { return p >= 16; }
+  // With more variables a row holds a single observation.
+  static constexpr int mostSpread = 15;
+  static bool isSingle(std::int64_t p) { return p > mostSpread; }
   // Whether each value needs a weight of its own
   static bool spreads(std::int64_t p) { return p > 1 && !isSingle(p); }
   static std::int64_t size(std::int64_t p, std::int64_t n) {
@@ -83,7 +84,7 @@ class PowerSums {
     const std::int64_t most = std::max<std::int64_t>(4, piece / size) * each;
     for (std::int64_t i = 0, count; i < end; i += count) {
       count = std::min(most, end - i);
-      addRows<order, bytes>({x + i * p, weights(i, count), count / each, each * p, single}, size);
+      addRows<order, bytes>({x + i * p, weights(i, count, p), count / each, each * p, single}, size);
     }
     // Adds what is too little for a row. Without __restrict each array might be part of another, and g++
     // would find no vectors.
@@ -95,7 +96,7 @@ class PowerSums {
         for (int k = 0; k < order; ++k, power *= d) sums[k * size + i] += power;
       }
     };
-    addRest(x + end * p, weights(end, n_ - end), points_, sums_);
+    addRest(x + end * p, weights(end, n_ - end, p), points_, sums_);
     for (int k = 0; k < order; ++k)
       for (std::int64_t half = size / 2; half >= p; half /= 2)
         for (std::int64_t lane = 0; lane < half; ++lane)
@@ -103,25 +104,24 @@ class PowerSums {
   }
 
   // Of observations from number `first` on, as rows need them
-  const T* weights(std::int64_t first, std::int64_t count) const {
+  const T* weights(std::int64_t first, std::int64_t count, auto p) const {
     if (!weights_) return nullptr;
-    if (!spreads(p_)) return weights_ + first;
+    if (!spreads(p)) return weights_ + first;
     return isSpread_ ? spread_ + first * p_ : spread(first, count);
   }
-  // Each weight p times. A vector that reaches beyond its observation is overwritten there by the next one.
-  const T* spread(std::int64_t first, std::int64_t count) const {
-    // The lambda has copies, which no store can change.
-    const auto with = [ count, p = p_, weights = weights_ + first, place = spread_ ](auto end)
-        __attribute__((always_inline)) {
+  // Each weight p times. A vector that reaches beyond its observation is overwritten there by the next one. A
+  // loop for each weight would take as long as its vectors, so each number of vectors has steps of its own.
+  // `noipa`: g++ 12 forgets to release the caller's wide vectors before functions that it knows.
+  [[gnu::noipa]] const T* spread(std::int64_t first, std::int64_t count) const {
+    const auto with = [count, p = p_, weights = weights_ + first, place = spread_](auto vectors) {
       for (std::int64_t i = 0; i < count; ++i)
-        for (std::int64_t j = 0; j < end; j += lanes<T>) store(place + i * p + j, broadcast(weights[i]));
+        for (int v = 0; v < vectors; ++v) store(place + i * p + v * lanes<T>, broadcast(weights[i]));
+      return true;
     };
-    if (p_ <= lanes<T>)  // a loop for each weight would take as long as its vectors
-      with(std::integral_constant<std::int64_t, lanes<T>>());
-    else if (p_ <= 2 * lanes<T>)
-      with(std::integral_constant<std::int64_t, 2 * lanes<T>>());
-    else
-      with(p_);
+    [&]<int... v>(std::integer_sequence<int, v...>) {
+      ((p_ <= (v + 1) * lanes<T> && with(std::integral_constant<int, v + 1>())) || ...);
+    }
+    (std::make_integer_sequence<int, (mostSpread - 1) / lanes<T> + 1>());
     return spread_;
   }
 
