@@ -124,7 +124,8 @@ TEST(ComplexProducts, Overflow) {
   expectListed<zyn_complex16>("Div", {_arqzDiv, _arqzDiv_50},
                               {{{1e300, 1e300}, {1e-300, 1e-300}, {inf, 0}, 3},
                                {{1e-310, 1e-310}, {3e-310, 4e-310}, {0.28, -0.04}},
-                               {{0, 0x1p-182}, {0x1p280, 0x1p-340}, {0, 0x1p-462}}});
+                               {{0, 0x1p-182}, {0x1p280, 0x1p-340}, {0, 0x1p-462}},
+                               {{-0.0, -0.0}, {0x1p1000, 1}, {-0.0, 0}}});
 }
 
 // (a b + c d) / (x^2 + y^2), rounded once
@@ -215,6 +216,12 @@ TEST(ComplexProducts, AreTheNearestDoubles) {
        [&] {
          const int large = integer(340, 440), small = integer(-440, -340);
          return Both{{sized(integer(-1021, -1015) + 2 * large - small), 0}, {sized(large), sized(small)}};
+       }},
+      {"a quotient that is all but the smallest normal number",
+       [&] {
+         const auto smallest = [&](double x) { return (x + integer(-4, 4) * x * 0x1p-53) * 0x1p-1022; };
+         const Z b = {sized(integer(500, 503)), sized(integer(500, 503))};
+         return Both{{smallest(b.re), smallest(b.im)}, b};
        }},
   };
   Quotient quotient;

@@ -165,7 +165,9 @@ struct DivDouble : Kernel {
     const Divisor by(join(square.exact.high, square.exact.low));
     const auto part = [&](const ScaledProducts& dividend) {
       const auto& [exact, lost, plain] = dividend.sum;
-      const auto [high, low] = by({settled(exact.high, plain), exact.low});
+      const Pair<F64> quotient = by({settled(exact.high, plain), exact.low});
+      // Its short head may be a normal number where the quotient is a subnormal one.
+      const F64 high = settled(sum(quotient), quotient.high), low = (quotient.high - high) + quotient.low;
       const F64 power = dividend.power - squarePower, doubt = high * constant<0x1p-74>;
       const F64 r = rounded({high, low - doubt}, power, F64{});
       const I64 decided = r == rounded({high, low + doubt}, power, F64{});
