@@ -169,8 +169,8 @@ int32_t __ebosNewAbstractStream(StreamHeader** stream, int32_t n, float* buffer,
 
 /* Parameters outside of a distribution's range may give any numbers, or RngStatusBadArgument. The method is 0
    where none is named. For an n of 0 or less nothing happens. Ask for many numbers at once: ten mostly take
-   two to five times as long as a single one. Multinomial rows gain little, and so do negative binomial numbers
-   that are spread over hundreds of values.
+   two to five times as long as a single one. Multinomial rows gain little, and so do negative binomial
+   numbers that are spread over hundreds of values.
 
    What a number takes from the stream is said where it is fixed; the others draw until a candidate is
    accepted. Quasi-random streams suit only those that take one uniform number each; others join components of

@@ -187,7 +187,7 @@ TEST(StatsBlocks, Infinity) {
           ASSERT_EQ(t.basic(SSEstimateMean, method), 0);
         }
         EXPECT_EQ(t[SSParamMean][0], INFINITY);
-        if (infinite == 2) EXPECT_FALSE(fetestexcept(FE_INVALID));
+        EXPECT_TRUE(infinite < 2 || !fetestexcept(FE_INVALID));
       }
 }
 
