@@ -323,7 +323,7 @@ TEST(Multinomial, CountsAllTrials) {
     constexpr int rows = 200000;
     std::vector<std::int32_t> r(5 * rows), column(rows);
     ASSERT_EQ(_eboiRngMultinomial(0, Stream(BrngMT19937, {1}), rows, r.data(), trials, 5, p), 0);
-    for (int k = 0; k < rows; ++k) ASSERT_EQ(std::accumulate(&r[5 * k], &r[5 * k + 5], 0), trials);
+    for (int k = 0; k < rows; ++k) ASSERT_EQ(std::accumulate(&r[5 * k], &r[5 * k] + 5, 0), trials);
     for (const int i : {0, 2, 4}) {
       for (int k = 0; k < rows; ++k) column[k] = r[5 * k + i];
       expectShares(
