@@ -32,6 +32,7 @@ struct Coefficients {
     }();
     w = weights ? weights : ones.data();
     T before[tile], weight = running.weight(), squares = running.squares();
+    const T least = weight + w[0];
     if (!weights) {  // no sum has to wait for the one before
       for (int i = 0; i < rows; ++i) before[i] = weight + i;
       weight += rows;
@@ -58,9 +59,10 @@ struct Coefficients {
       c3[i] = u * a[i] * v * difference;
       c4[i] = a[i] * a[i] * u * v * (v * v - difference * w[i]);
     }
-    // The same without squares of weights, where they have no place in T
+    // The same without squares of weights, where they have no place in T. All sums lie between the first and
+    // the last; before[0] may be none.
     const auto hasSquare = [](T sum) { return std::isfinite(sum * sum) && std::isfinite(1 / (sum * sum)); };
-    if (all && weights && !(hasSquare(before[0] + w[0]) && hasSquare(weight)))
+    if (all && weights && !(hasSquare(least) && hasSquare(weight)))
       for (int i = 0; i < rows; ++i) {
         const T u = w[i] * a[i];
         c4[i] = u * before[i] * (b[i] * b[i] - (b[i] - u) * u);

@@ -70,6 +70,7 @@ std::int32_t iterate(const Usable<T>& usable, const RobustStart& start, const Ro
   if (!inverse || !first || !distances || !weights || !keys) return SSStatusNoMemory;
   std::copy_n(start.members.data(), n, weights.data());
   const std::int64_t members = std::count(start.members.data(), start.members.data() + n, 1);
+  if (members == 0) return SSStatusTooManyOutliers;
   std::int32_t status = estimate(x, weights.data(), T(1) / members, services, mean, covariance);
   if (status) return status;
   // Variables that never change or follow from others add nothing to distances. Nor do those of which most
@@ -84,6 +85,8 @@ std::int32_t iterate(const Usable<T>& usable, const RobustStart& start, const Ro
   std::int64_t rank;
   status = invert(&rank);
   if (status) return status;
+  // All members are the same. Without a round the caller gets that; with one, nobody would have a weight.
+  if (rank == 0) return params.iterations > 0 ? SSStatusTooManyOutliers : SSStatusOk;
   const unsigned mode = _arqSetMode(ARQ_ERRMODE_NOERR);  // densities on the way may underflow
   const Biweight biweight = fitBiweight(rank, params.breakdown, params.rejection);
   _arqSetMode(mode);

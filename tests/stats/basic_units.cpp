@@ -227,6 +227,18 @@ TYPED_TEST(Units, FourthMomentsWithHugeAndTinyWeights) {
     }
 }
 
+// The same where weights of any size come after many tiny ones and none.
+TYPED_TEST(Units, FourthMomentAfterTinyWeights) {
+  using T = TypeParam;
+  StatsTask<T> data(1, 100, SSStorageRows, [](auto, auto i) { return i % 4 ? 0 : 4; });
+  data.weights.assign(data.n, this->isDouble ? 1e-170 : 1e-25);
+  data.weights[64] = 0;
+  std::fill(data.weights.begin() + 80, data.weights.end(), 1);
+  for (int id = SSParamMean; id <= SSParamCentralMoment4; ++id) data[id];
+  ASSERT_EQ(data.basic(SSEstimateCentralMoment4, SSMethodOnePass), 0);
+  EXPECT_NEAR(data[SSParamCentralMoment4][0], 21, 100 * this->near);
+}
+
 // A mixture model gives far observations such weights: before the others, or alone, they are like none.
 TYPED_TEST(Units, SubnormalWeights) {
   using T = TypeParam;

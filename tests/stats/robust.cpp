@@ -485,16 +485,24 @@ TYPED_TEST(Robust, WhoBreaksARuleIsAnOutlier) {
   for (std::int64_t i = 0; i < data.n; ++i) EXPECT_EQ(weights[i], i != 7) << i;
 }
 
+// Without a division by zero, for which the caller may have set a trap: neither where no observation is left
+// to begin with, nor where all that are left are the same.
 TYPED_TEST(Robust, MostlyEqualValuesAreRefused) {
   using T = TypeParam;
-  StatsTask<T> data(2, 100, SSStorageRows,
-                    [](std::int64_t j, std::int64_t i) { return i % 3 ? 5 : i * (j + 1); });
-  auto& mean = data[SSParamRobustMean];
-  data.array(SSParamRobustCovariance, 4);
-  data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
-  EXPECT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance, nullptr),
-            SSStatusTooManyOutliers);
-  EXPECT_EQ(mean[0], data.untouched);
+  for (const auto& [p, step] : {std::pair{2, 3}, {6, 2}}) {
+    SCOPED_TRACE(testing::Message() << p << " variables, one in " << step << " varies");
+    StatsTask<T> data(p, 100, SSStorageRows, [step = step](std::int64_t j, std::int64_t i) {
+      return i % step ? 5 : i * (2 * j + 1) * 7919 % 101;
+    });
+    auto& mean = data[SSParamRobustMean];
+    data.array(SSParamRobustCovariance, p * p);
+    data.integer(SSParamRobustCovarianceStorage) = SSMatrixFull;
+    std::feclearexcept(FE_ALL_EXCEPT);
+    EXPECT_EQ(data.call(_ebodSSRobustCovariance, _ebosSSRobustCovariance, 0, SSMethodRobustCovariance),
+              SSStatusTooManyOutliers);
+    EXPECT_FALSE(std::fetestexcept(FE_INVALID | FE_DIVBYZERO));
+    EXPECT_EQ(mean[0], data.untouched);
+  }
 }
 
 // The first thing that is wrong is what is answered.
