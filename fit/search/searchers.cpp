@@ -45,13 +45,14 @@ std::int32_t searchIn(const Search<T>& search, std::int64_t n, const T* sites, s
 
 using namespace fit;
 
-#define EXPORT_SEARCHER(Name, T, Callback, Bound, Cell, method, ...)                                        \
-  std::int32_t Name(std::int64_t nx, const T* x, std::int64_t n, const T* sites, Bound* bound, T parameter, \
-                    const void*, std::int64_t, const DFBucket* buckets, Cell* cells,                        \
-                    [[maybe_unused]] std::int32_t flags, Callback* callback, void* params,                  \
-                    void* library_params, std::int32_t* is_final) {                                         \
-    return searchIn(fromArguments(method, x, nx, parameter, buckets, callback, params, library_params), n,  \
-                    sites, bound, cells, is_final __VA_OPT__(, ) __VA_ARGS__);                              \
+// Flat: where g++ leaves the choice of the method to run time, a single site takes up to a third longer.
+#define EXPORT_SEARCHER(Name, T, Callback, Bound, Cell, method, ...)                                       \
+  [[gnu::flatten]] std::int32_t Name(                                                                      \
+      std::int64_t nx, const T* x, std::int64_t n, const T* sites, Bound* bound, T parameter, const void*, \
+      std::int64_t, const DFBucket* buckets, Cell* cells, [[maybe_unused]] std::int32_t flags,             \
+      Callback* callback, void* params, void* library_params, std::int32_t* is_final) {                    \
+    return searchIn(fromArguments(method, x, nx, parameter, buckets, callback, params, library_params), n, \
+                    sites, bound, cells, is_final __VA_OPT__(, ) __VA_ARGS__);                             \
   }
 #define EXPORT_METHOD(type, T, Name, method)                                                               \
   EXPORT_SEARCHER(zyn_df_kernel_##type##DF##Name##Search1D, T, type##DFSearchCallback, std::int64_t, void, \
