@@ -47,10 +47,10 @@ enum {
 
 /* What an error callback is told, and may change. It answers 0 to let the results in the context become the
    element's results, anything else to end the report there. A single argument or result stands there twice.
-   Where a vector is computed in place, the result has already taken the place of the argument. The elements
-   behind it are still as the caller left them, also when the callback throws an exception to end the call. Up
-   to 15 elements before it may have no results yet, either: the one before can't lend its own to a missing
-   one. Not so for Powx in lower accuracy and enhanced performance with the exponents -2, -3 and -4: it makes
+   Where a vector is computed in place, the result has already taken the place of the argument. Up to 15
+   elements before it may have no results yet: the one before can't lend its own to a missing one. The
+   elements behind it are still as the caller left them, also when the callback throws an exception to end the
+   call. Not so for Powx in lower accuracy and enhanced performance with the exponents -2, -3 and -4: it makes
    all products first, and reports a zero among them when it inverts them. */
 typedef struct VectorMathErrorContext {
   int status;
